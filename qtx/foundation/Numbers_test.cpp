@@ -1,0 +1,64 @@
+#include "qtx/foundation/Numbers.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <clocale>
+#include <cstdint>
+#include <vector>
+
+#include "qtx/foundation/NumberText.h"
+
+namespace ZELM::QTX {
+namespace {
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
+
+TEST(SaturatingCast, StaysInsideTheRange) {
+  EXPECT_EQ(SaturatingCast<int>(-2.9), -2);
+  EXPECT_EQ(SaturatingCast<int>(1e10), 2147483647);
+  EXPECT_EQ(SaturatingCast<int>(-kInfinity), -2147483647 - 1);
+  EXPECT_EQ(SaturatingCast<unsigned>(-1.0), 0u);
+  EXPECT_EQ(SaturatingCast<std::int64_t>(9.3e18), std::numeric_limits<std::int64_t>::max());
+  EXPECT_EQ(SaturatingCast<int>(kNaN), 0);
+  EXPECT_EQ(SaturatingCast<int>(kNaN, -1), -1);
+}
+
+TEST(NaNLast, OrdersAllValues) {
+  std::vector<double> values = {kNaN, 2.0, kNaN, -kInfinity, 1.0};
+  std::ranges::sort(values, AscendingNaNLast());
+  EXPECT_EQ(std::vector(values.begin(), values.begin() + 3), (std::vector{-kInfinity, 1.0, 2.0}));
+  std::ranges::sort(values, DescendingNaNLast());
+  EXPECT_EQ(std::vector(values.begin(), values.begin() + 3), (std::vector{2.0, 1.0, -kInfinity}));
+}
+
+TEST(NumberText, ReadsWholeNumbersOnly) {
+  struct Case {
+    const char* text;
+    std::optional<double> value;
+  };
+  const Case cases[] = {
+      {"1.5", 1.5},          {"+2e-3", 2e-3},       {"-7", -7.0},
+      {"1,5", std::nullopt}, {"", std::nullopt},    {"1.5x", std::nullopt},
+      {"+-1", std::nullopt}, {"1.#INF", kInfinity}, {"-1.#INF00", -kInfinity},
+      {"inf", kInfinity},    {"1e999", kInfinity},  {"-1e-999", 0.0},
+  };
+  for (const Case& c : cases) EXPECT_EQ(ParseDouble(c.text), c.value) << c.text;
+  EXPECT_TRUE(std::isnan(ParseDouble("-1.#IND").value()));
+  EXPECT_TRUE(std::isnan(ParseDouble("1.#QNAN0").value()));
+  EXPECT_EQ(ParseInt("+12"), 12);
+  EXPECT_EQ(ParseInt("99999999999"), 2147483647);
+  EXPECT_EQ(ParseInt("-99999999999"), -2147483647 - 1);
+  EXPECT_EQ(ParseInt("12.0"), std::nullopt);
+}
+
+TEST(NumberText, WritesLikePrintf) {
+  EXPECT_EQ(FormatDouble(0.1, 18), "0.100000000000000006");
+  EXPECT_EQ(FormatDouble(1234567.0, 6), "1.23457e+06");
+  EXPECT_EQ(FormatFixed(0.5, 25), "0.5000000000000000000000000");
+  EXPECT_EQ(FormatFixed(-std::numeric_limits<double>::max(), 25).size(), 1u + 309 + 1 + 25);
+}
+
+}  // namespace
+}  // namespace ZELM::QTX

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <utility>
+
+namespace ZELM::QTX {
+
+// One value of a parameter object, with a flag that tells whether the caller set it. While unset it
+// holds the value it was constructed with.
+template <class T>
+class Setting {
+ public:
+  constexpr Setting() = default;
+  constexpr explicit Setting(T unsetValue) : m_value(std::move(unsetValue)) {}
+
+  void Set(T value) {
+    m_value = std::move(value);
+    m_isSet = true;
+  }
+
+  // Takes the value when the condition holds; otherwise keeps what it had. A condition such as
+  // `mass >= 0` refuses NaN as well.
+  bool SetIf(bool condition, T value) {
+    if (condition) Set(std::move(value));
+    return condition;
+  }
+
+  // Takes the nearest value of [low, high]; tells whether that is the value given. NaN gives low.
+  bool SetClamped(T value, T low, T high) {
+    const bool fits = low <= value && value <= high;
+    Set(fits ? value : value > high ? high : low);
+    return fits;
+  }
+
+  // Writes the value only when it is set; tells whether it is.
+  bool Get(T& value) const {
+    if (m_isSet) value = m_value;
+    return m_isSet;
+  }
+
+  bool Has() const { return m_isSet; }
+  const T& Value() const { return m_value; }
+
+  void Unset(T unsetValue = T{}) { *this = Setting(std::move(unsetValue)); }
+
+ private:
+  T m_value{};
+  bool m_isSet = false;
+};
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "qtx/foundation/QTXError.h"
+
+namespace ZELM::QTX {
+
+// A facade picks its strategy by a number. One table per facade holds a row for each number that it
+// knows:
+//
+//   constexpr StrategyRow<CRandomImp> kStrategies[] = {
+//       MakeRow<CRandomImp, CLinearCongruentialImp>(CRandom::LINEAR_CONGRUENTIAL),
+//       ...
+//   };
+template <class Strategy>
+struct StrategyRow {
+  int id;
+  std::unique_ptr<Strategy> (*make)();
+};
+
+template <class Strategy, class Concrete>
+constexpr StrategyRow<Strategy> MakeRow(int id) {
+  return {id, []() -> std::unique_ptr<Strategy> { return std::make_unique<Concrete>(); }};
+}
+
+// A new strategy for the number, or null when the table has no row for it.
+template <class Strategy>
+std::unique_ptr<Strategy> MakeStrategy(std::span<const StrategyRow<Strategy>> table, int id) {
+  for (const auto& row : table) {
+    if (row.id == id) return row.make();
+  }
+  return nullptr;
+}
+
+// Runs a call of a strategy; an exception ends it and leaves the component's code in error.
+template <class Call>
+void Guarded(int& error, CQTXError::ERRORCODES codeOfException, Call&& call) {
+  try {
+    call();
+  } catch (...) {
+    error = codeOfException;
+  }
+}
+
+}  // namespace ZELM::QTX
