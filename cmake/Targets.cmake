@@ -9,12 +9,14 @@ endfunction()
 
 # Adds sources of the current folder to the library.
 function(qtx_sources)
-  target_sources(qtx PRIVATE ${ARGN})
+  if(ARGN)
+    target_sources(qtx PRIVATE ${ARGN})
+  endif()
 endfunction()
 
 # Builds the tests of the current folder into one program and registers each of them.
 function(qtx_tests)
-  if(NOT QTX_BUILD_TESTS)
+  if(NOT QTX_BUILD_TESTS OR NOT ARGN)
     return()
   endif()
   file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
