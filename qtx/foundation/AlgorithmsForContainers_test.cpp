@@ -1,0 +1,184 @@
+#include "qtx/foundation/AlgorithmsForContainers.h"
+
+#include <gmock/gmock.h>
+
+#include <limits>
+#include <numeric>
+#include <random>
+
+#include "qtx/foundation/CompareVectors.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using testing::ElementsAre;
+using Indices = std::vector<int>;
+
+constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
+const CAlgorithmsForContainers<double, double> kAlgorithms;
+
+std::vector<double> Ascending(int n, double first = 0.0) {
+  std::vector<double> values(n);
+  std::iota(values.begin(), values.end(), first);
+  return values;
+}
+
+TEST(AlgorithmsForContainers, FindsTheBordersOfARangeFromAnyStart) {
+  struct Case {
+    std::vector<double> data;
+    double low, high;
+    int first, last;
+  };
+  const Case cases[] = {
+      {Ascending(10, 1.0), 3.0, 7.0, 3, 6},   {Ascending(10, 1.0), 3.0, 4.0, -1, 3},
+      {Ascending(10, 1.0), 3.1, 3.9, -1, -1}, {Ascending(10, 1.0), 10.0, 20.0, -1, -1},
+      {Ascending(10, 1.0), -5.0, 20.0, 0, 9}, {{}, 0.0, 1.0, -1, -1},
+  };
+  for (const Case& c : cases) {
+    for (int start = -1; start <= 11; ++start) {
+      int first = 99, last = 99;
+      kAlgorithms.BorderElementsForRange(c.data.data(), c.data.size(), c.low, c.high, start, first,
+                                         last);
+      EXPECT_EQ(first, c.first) << c.low << " from " << start;
+      EXPECT_EQ(last, c.last) << c.low << " from " << start;
+    }
+  }
+}
+
+TEST(AlgorithmsForContainers, MasksTheValuesInsideARange) {
+  std::vector<double> out = {99.0};
+  std::vector<unsigned int> map = {99};
+  EXPECT_EQ(kAlgorithms.DataMasking(Ascending(10, 1.0), out, map, 3.0, 7.0), CQTXError::QTX_OK);
+  EXPECT_THAT(out, ElementsAre(1, 2, 8, 9, 10));
+  EXPECT_THAT(map, ElementsAre(0, 1, 1, 1, 1, 1, 1, 2, 3, 4));
+
+  for (const std::vector<double>& data : {std::vector<double>{4.0, 5.0}, std::vector<double>{}}) {
+    out = {99.0};
+    map = {99};
+    EXPECT_EQ(kAlgorithms.DataMasking(data, out, map, 3.0, 7.0), CQTXError::QTX_OK);
+    EXPECT_TRUE(out.empty() && map.empty());
+  }
+}
+
+TEST(AlgorithmsForContainers, ClimbsToAMaximumWithinBothWindows) {
+  struct Case {
+    std::vector<double> y;
+    int start, top;
+  };
+  const Case cases[] = {
+      {{7, 2, 6, 7, 8, 3, 7, 4}, 7, 4},
+      {{7, 7, 5, 9, 8, 7, 7, 3}, 5, 3},
+      {{5, 1, 1, 1, 5}, 2, 4},
+      {{5, 1, 1, 1, 5}, 1, 0},
+  };
+  for (const Case& c : cases) {
+    const std::vector<double> x = Ascending(c.y.size());
+    int index = -1;
+    EXPECT_TRUE(kAlgorithms.MaximumWithinRange(x.data(), c.y.data(), nullptr, x.size(), 2.0, 2.0,
+                                               c.start, index));
+    EXPECT_EQ(index, c.top);
+  }
+}
+
+TEST(AlgorithmsForContainers, ClimbsFromTheUsablePointNearestToTheStart) {
+  const std::vector<double> x = Ascending(5), y = {3, 4, 5, 6, 7};
+  const signed char onlyFirst[] = {1, 0, 0, 0, 0}, none[] = {0, 0, 0, 0, 0};
+  const auto top = [&](const signed char* mask, int start) {
+    int index = -1;
+    const bool found =
+        kAlgorithms.MaximumWithinRange(x.data(), y.data(), mask, 5, 2.0, 2.0, start, index);
+    EXPECT_EQ(found, index != -1);
+    return index;
+  };
+  EXPECT_EQ(top(onlyFirst, 4), -1);
+  EXPECT_EQ(top(onlyFirst, 3), 0);
+  EXPECT_EQ(top(onlyFirst, 2), 0);
+  for (int start = -1; start <= 5; ++start) EXPECT_EQ(top(none, start), -1) << start;
+}
+
+TEST(AlgorithmsForContainers, ATopIsTheHighestOfItsWindow) {
+  std::mt19937 random(7);
+  for (int run = 0; run < 2000; ++run) {
+    const int n = 1 + random() % 12;
+    std::vector<double> x = Ascending(n), y(n);
+    for (double& value : y) value = random() % 6;
+    const double down = random() % 4, up = random() % 4;
+    int top = -1;
+    ASSERT_TRUE(kAlgorithms.MaximumWithinRange(x.data(), y.data(), nullptr, n, down, up,
+                                               random() % n, top));
+    for (int i = 0; i < n; ++i) {
+      const bool isInWindow = x[i] >= x[top] - down && x[i] <= x[top] + up;
+      EXPECT_TRUE(!isInWindow || y[i] <= y[top]);
+    }
+    std::ranges::shuffle(x, random);  // any answer will do, but there must be one
+    kAlgorithms.MaximumWithinRange(x.data(), y.data(), nullptr, n, down, up, 0, top);
+  }
+}
+
+TEST(AlgorithmsForContainers, MatchesAPatternAtAnyShift) {
+  struct Case {
+    std::vector<double> x, pattern;
+    unsigned int minMatches;
+    std::vector<Indices> matches;
+  };
+  const Case cases[] = {
+      {{100, 101, 102}, {0, 1, 2}, 1, {{0, 1, 2}}},
+      {{100, 100.05, 101, 102}, {0, 1, 2}, 2, {{0, 2, 3}, {1, 2, 3}}},
+      {{100, 101, 102, 103, 104}, {0, 2}, 1, {{0, 2}, {1, 3}, {2, 4}}},
+      {{100, 101, 105}, {0, 1, 2}, 0, {}},
+      {{100, 101, 102}, {0, 1, 2}, 4, {}},
+      {{100}, {0}, 0, {}},
+  };
+  for (const Case& c : cases) {
+    std::vector<Indices> matches = {{99}};
+    kAlgorithms.MatchPattern(c.x.data(), nullptr, c.x.size(), c.pattern.data(), c.pattern.size(),
+                             0.0, 0.1, c.minMatches, matches);
+    EXPECT_EQ(matches, c.matches);
+  }
+}
+
+TEST(AlgorithmsForContainers, WeakPointsKeepTheirPlaceInAMatchButDoNotCount) {
+  const double x[] = {100, 101, 102}, y[] = {9, 1, 9}, pattern[] = {0, 1, 2};
+  std::vector<Indices> matches;
+  kAlgorithms.MatchPattern(x, y, 3, pattern, 3, 5.0, 0.1, 2, matches);
+  EXPECT_THAT(matches, ElementsAre(Indices{0, 1, 2}));
+  kAlgorithms.MatchPattern(x, y, 3, pattern, 3, 10.0, 0.1, 1, matches);
+  EXPECT_TRUE(matches.empty());
+  kAlgorithms.MatchPattern(x, y, 3, pattern, 3, 5.0, kNaN, 1, matches);
+  EXPECT_TRUE(matches.empty());
+}
+
+TEST(CompareVectors, HoldsValuesToItsTolerance) {
+  const CAbsoluteAccuracyPredicate<double, void> absolute(0.5);
+  const CMeanRelativeAccuracyPredicate<double, void> meanRelative(0.5);
+  const CRelativeAccuracyPredicate<double, void> relative(0.5);
+  struct Case {
+    double a, b;
+    bool isAbsolute, isMeanRelative, isRelative;
+  };
+  const Case cases[] = {
+      {1.0, 1.5, false, true, true},    {1.0, 1.4999, true, true, true},
+      {1.0, 3.0, false, true, false},   {1.0, 3.0001, false, false, false},
+      {0.0, 0.0, true, true, true},     {kNaN, kNaN, true, true, true},
+      {kNaN, 1.0, false, false, false},
+  };
+  for (const Case& c : cases) {
+    EXPECT_EQ(absolute(c.a, c.b), c.isAbsolute) << c.a << ' ' << c.b;
+    EXPECT_EQ(meanRelative(c.a, c.b), c.isMeanRelative) << c.a << ' ' << c.b;
+    EXPECT_EQ(relative(c.a, c.b), c.isRelative) << c.a << ' ' << c.b;
+  }
+}
+
+TEST(CompareVectors, ComparesShapeAndElements) {
+  const CCompareVectors<double> compare(0.5);
+  EXPECT_TRUE(compare.CheckAbsVectorIdentity({1.0, kNaN}, {1.1, kNaN}));
+  EXPECT_FALSE(compare.CheckAbsVectorIdentity({1.0, 2.0}, {1.0}));
+  EXPECT_TRUE(compare.CheckMeanRelativeVectorIdentity({1.0}, {3.0}));
+  EXPECT_FALSE(compare.CheckIntVectorIdentity({kNaN}, {kNaN}));
+  EXPECT_TRUE(CCompareVectors<unsigned int>(0).CheckIntVectorIdentity({1, 2}, {1, 2}));
+  EXPECT_FALSE(compare.CheckAbsVecVecIdentity({{1.0, 2.0}}, {{1.0}}));
+  EXPECT_TRUE(compare.CheckMeanRelativeVecVecIdentity({}, {}));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
