@@ -82,4 +82,10 @@ std::string FormatFixed(double value, int decimals) {
   return Format(value, std::chars_format::fixed, decimals);
 }
 
+std::string FormatHex(std::uint32_t value) {
+  std::array<char, 8> text;
+  const auto end = std::to_chars(text.data(), text.data() + text.size(), value, 16);
+  return std::string(text.data(), end.ptr);
+}
+
 }  // namespace ZELM::QTX

@@ -20,4 +20,7 @@ std::optional<std::int32_t> ParseInt(std::string_view text);
 std::string FormatDouble(double value, int significantDigits);
 std::string FormatFixed(double value, int decimals);
 
+// As printf's "%x".
+std::string FormatHex(std::uint32_t value);
+
 }  // namespace ZELM::QTX

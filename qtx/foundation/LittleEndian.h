@@ -1,0 +1,94 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <concepts>
+#include <cstddef>
+#include <exception>
+#include <span>
+#include <type_traits>
+#include <vector>
+
+#include "qtx/foundation/QTXBaseException.h"
+
+namespace ZELM::QTX {
+
+// Stored numbers lie least significant byte first, without gaps, doubles as IEEE 754 binary64.
+
+template <class T>
+requires std::is_arithmetic_v<T> std::array<unsigned char, sizeof(T)> ToLittleEndian(T value) {
+  auto bytes = std::bit_cast<std::array<unsigned char, sizeof(T)>>(value);
+  if constexpr (std::endian::native == std::endian::big) std::ranges::reverse(bytes);
+  return bytes;
+}
+
+// Any byte but 0 is a true bool.
+template <class T>
+requires std::is_arithmetic_v<T> T FromLittleEndian(std::array<unsigned char, sizeof(T)> bytes) {
+  if constexpr (std::same_as<T, bool>) {
+    return bytes[0] != 0;
+  } else {
+    if constexpr (std::endian::native == std::endian::big) std::ranges::reverse(bytes);
+    return std::bit_cast<T>(bytes);
+  }
+}
+
+// Appends the values to a record. Pass them in the types in which they are stored:
+//
+//   AppendLittleEndian(blob, std::uint16_t{1}, constants.delay, constants.interval);
+template <class... T>
+void AppendLittleEndian(std::vector<unsigned char>& blob, const T&... values) {
+  const auto append = [&blob](const auto& value) {
+    const auto bytes = ToLittleEndian(value);
+    blob.insert(blob.end(), bytes.begin(), bytes.end());
+  };
+  try {
+    (append(values), ...);
+  } catch (const std::exception&) {
+    throw CQTXBaseException(CQTXBaseException::WRITE_FAILED);
+  }
+}
+
+// Reads values out of a record and never beyond its end: what would not fit throws a
+// CQTXBaseException READ_FAILED.
+class LittleEndianReader {
+ public:
+  explicit LittleEndianReader(std::span<const unsigned char> record) : m_record(record) {}
+
+  template <class... T>
+  void Read(T&... values) {
+    ((values = Next<T>()), ...);
+  }
+
+  template <class T>
+  std::vector<T> ReadVector(std::size_t count) {
+    if (count > Remaining() / sizeof(T)) throw CQTXBaseException(CQTXBaseException::READ_FAILED);
+    std::vector<T> values(count);
+    for (T& value : values) value = Next<T>();
+    return values;
+  }
+
+  // The place of the next value, counted from the start of the record.
+  std::size_t Position() const { return m_position; }
+  void Seek(std::size_t position) {
+    if (position > m_record.size()) throw CQTXBaseException(CQTXBaseException::READ_FAILED);
+    m_position = position;
+  }
+  std::size_t Remaining() const { return m_record.size() - m_position; }
+
+ private:
+  template <class T>
+  T Next() {
+    if (Remaining() < sizeof(T)) throw CQTXBaseException(CQTXBaseException::READ_FAILED);
+    std::array<unsigned char, sizeof(T)> bytes;
+    std::ranges::copy(m_record.subspan(m_position, sizeof(T)), bytes.begin());
+    m_position += sizeof(T);
+    return FromLittleEndian<T>(bytes);
+  }
+
+  std::span<const unsigned char> m_record;
+  std::size_t m_position = 0;
+};
+
+}  // namespace ZELM::QTX
