@@ -1,0 +1,196 @@
+#include "qtx/numerics/MedFit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/Strategy.h"
+
+namespace ZELM::QTX {
+namespace {
+
+// A bracket of the best slope is mostly found in one or two steps. Points far from all others can
+// put the best slope very many steps away; the search then ends with the best one it has seen.
+constexpr int kMaxBracketSteps = 1000;
+
+std::span<const double> FirstOf(const std::vector<double>& values, int n) {
+  return {values.data(), std::min(values.size(), static_cast<std::size_t>(std::max(n, 0)))};
+}
+
+// The line of a given slope through the median of the points.
+class LineThroughMedian {
+ public:
+  LineThroughMedian(std::span<const double> x, std::span<const double> y)
+      : m_x(x), m_y(y), m_points(x.size()) {}
+
+  // Puts the line at the slope. Gives the rate at which the sum of absolute deviations falls with
+  // the slope: half the points lie above the line and half below, so it is the sum of x above less
+  // that below. Points on the line complete the halves; whichever way they are split, the result
+  // has the sign that leads to the best slope.
+  double Set(double slope) {
+    m_slope = slope;
+    for (std::size_t i = 0; i < m_points.size(); ++i) {
+      m_points[i] = {m_y[i] - slope * m_x[i], m_x[i] - m_x[0]};
+    }
+    const auto byResidual = [](const Point& p, const Point& q) {
+      return AscendingNaNLast()(p.residual, q.residual);
+    };
+    const auto middle = m_points.begin() + m_points.size() / 2;
+    std::nth_element(m_points.begin(), middle, m_points.end(), byResidual);
+    const bool hasMiddlePoint = m_points.size() % 2 == 1;
+    m_intercept = middle->residual;
+    if (!hasMiddlePoint) {
+      const auto below = std::max_element(m_points.begin(), middle, byResidual);
+      m_intercept = 0.5 * (m_intercept + below->residual);
+    }
+
+    double balance = 0.0;
+    m_deviation = 0.0;
+    for (auto p = m_points.begin(); p != middle; ++p) {
+      balance -= p->x;
+      m_deviation += m_intercept - p->residual;
+    }
+    for (auto p = middle + hasMiddlePoint; p != m_points.end(); ++p) {
+      balance += p->x;
+      m_deviation += p->residual - m_intercept;
+    }
+    return balance;
+  }
+
+  double Slope() const { return m_slope; }
+  double Intercept() const { return m_intercept; }
+  double MeanDeviation() const { return m_deviation / static_cast<double>(m_points.size()); }
+
+ private:
+  struct Point {
+    double residual;
+    double x;
+  };
+  std::span<const double> m_x;
+  std::span<const double> m_y;
+  std::vector<Point> m_points;
+  double m_slope = 0.0;
+  double m_intercept = 0.0;
+  double m_deviation = 0.0;
+};
+
+struct SlopeEstimate {
+  double slope;
+  double error;
+};
+
+SlopeEstimate LeastSquaresSlope(std::span<const double> x, std::span<const double> y) {
+  const double n = static_cast<double>(x.size());
+  // Relative to the first point, equal x give a spread of exactly 0.
+  double sumX = 0.0;
+  double sumY = 0.0;
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    sumX += x[i] - x[0];
+    sumY += y[i] - y[0];
+  }
+  const double meanX = x[0] + sumX / n;
+  const double meanY = y[0] + sumY / n;
+  double sxx = 0.0;
+  double sxy = 0.0;
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    sxx += (x[i] - meanX) * (x[i] - meanX);
+    sxy += (x[i] - meanX) * (y[i] - meanY);
+  }
+  const double slope = sxy / sxx;
+  double squares = 0.0;
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    const double residual = y[i] - meanY - slope * (x[i] - meanX);
+    squares += residual * residual;
+  }
+  return {slope, std::sqrt(squares / (n * sxx))};
+}
+
+// Leaves the line at the slope of the smallest deviation, or within the tolerance of it.
+void FindBestSlope(LineThroughMedian& line, const SlopeEstimate& start) {
+  double slope = start.slope;
+  const double fall = line.Set(slope);
+  double step = std::copysign(3.0 * start.error, fall);
+  if (fall == 0.0 || slope + step == slope) return;
+
+  double next = slope + step;
+  for (int i = 0; line.Set(next) * fall > 0.0; ++i) {
+    if (i == kMaxBracketSteps) return;
+    slope = next;
+    next += step;
+  }
+  while (std::abs(next - slope) > 0.01 * start.error) {
+    const double middle = 0.5 * (slope + next);
+    if (middle == slope || middle == next) return;
+    const double fallAtMiddle = line.Set(middle);
+    if (fallAtMiddle == 0.0) return;
+    (fallAtMiddle * fall > 0.0 ? slope : next) = middle;
+  }
+}
+
+}  // namespace
+
+double CMedFit::select(unsigned k, unsigned n, double* arr) const {
+  if (n == 0 || arr == nullptr) return 0.0;
+  double* const selected = arr + std::clamp(k, 1u, n) - 1;
+  std::nth_element(arr, selected, arr + n, AscendingNaNLast());
+  return *selected;
+}
+
+int CMedFit::medfit(const std::vector<double>& v, int n, double* quantile, double* meanAbsDev,
+                    double level) const {
+  if (meanAbsDev == nullptr) return CQTXError::CDISTRIBUTIONS_ARRAY;
+  const int status = medfit(v, n, quantile, level);
+  if (status == CQTXError::QTX_OK) *meanAbsDev = MeanAbsoluteDeviation(FirstOf(v, n), *quantile);
+  return status;
+}
+
+int CMedFit::medfit(const std::vector<double>& v, int n, double* quantile, double level) const {
+  if (quantile == nullptr) return CQTXError::CDISTRIBUTIONS_ARRAY;
+  if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
+  int status = CQTXError::QTX_OK;
+  Guarded(status, CQTXError::CENTRALSERVICES_ALLOC, [&] {
+    std::vector<double> scratch;
+    *quantile = Quantile(FirstOf(v, n), level, scratch);
+  });
+  return status;
+}
+
+int CMedFit::medfit(const std::vector<double>& x, const std::vector<double>& y, int n, double* a,
+                    double* b, double* absDev) const {
+  if (a == nullptr || b == nullptr || absDev == nullptr || x.size() != y.size() || n < 1 ||
+      static_cast<std::size_t>(n) > x.size()) {
+    return CQTXError::CDISTRIBUTIONS_ARRAY;
+  }
+  int status = CQTXError::QTX_OK;
+  Guarded(status, CQTXError::CENTRALSERVICES_ALLOC, [&] {
+    LineThroughMedian line(FirstOf(x, n), FirstOf(y, n));
+    const SlopeEstimate start = LeastSquaresSlope(FirstOf(x, n), FirstOf(y, n));
+    if (std::isfinite(start.error)) {
+      FindBestSlope(line, start);
+    } else {
+      line.Set(0.0);
+      status = CQTXError::CDISTRIBUTIONS_COEFFICIENTS_ILLDEFINED;
+    }
+    *a = line.Intercept();
+    *b = line.Slope();
+    *absDev = line.MeanDeviation();
+  });
+  return status;
+}
+
+double Quantile(std::span<const double> values, double level, std::vector<double>& scratch) {
+  scratch.assign(values.begin(), values.end());
+  const auto n = static_cast<unsigned>(scratch.size());
+  return CMedFit().select(static_cast<unsigned>(level * n + 0.5), n, scratch.data());
+}
+
+double MeanAbsoluteDeviation(std::span<const double> values, double centre) {
+  if (values.empty()) return 0.0;
+  double sum = 0.0;
+  for (double value : values) sum += std::abs(value - centre);
+  return sum / static_cast<double>(values.size());
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+namespace ZELM::QTX {
+
+// Order statistics and the straight line that outliers do not move. NaN counts as the largest
+// value.
+//
+// Status codes: 1, CENTRALSERVICES_MEDIANLEVEL for a level outside 0 to 1, CENTRALSERVICES_ALLOC
+// when memory runs out, CDISTRIBUTIONS_ARRAY for vectors that don't fit each other or n, and for
+// missing outputs.
+class CMedFit {
+ public:
+  // The k-th smallest of arr[0..n-1], k counted from 1; 0 of no values. Reorders arr.
+  double select(unsigned k, unsigned n, double* arr) const;
+
+  // The value at a level between 0 (smallest) and 1 (largest) among the first n values, and the
+  // mean absolute deviation from it. Both are 0 of no values.
+  int medfit(const std::vector<double>& v, int n, double* quantile, double* meanAbsDev,
+             double level) const;
+  int medfit(const std::vector<double>& v, int n, double* quantile, double level) const;
+
+  // The line y = a + b * x with the smallest sum of absolute deviations from the first n points,
+  // and their mean absolute deviation. The slope is found within a hundredth of the standard error
+  // that it has in a least-squares fit. When no slope is defined, all x being equal for instance,
+  // the line is the median of y and the status CDISTRIBUTIONS_COEFFICIENTS_ILLDEFINED.
+  int medfit(const std::vector<double>& x, const std::vector<double>& y, int n, double* a,
+             double* b, double* absDev) const;
+};
+
+// The same value at a level on any values; the scratch vector saves the allocation.
+double Quantile(std::span<const double> values, double level, std::vector<double>& scratch);
+
+// 0 of no values.
+double MeanAbsoluteDeviation(std::span<const double> values, double centre);
+
+}  // namespace ZELM::QTX
