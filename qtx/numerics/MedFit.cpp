@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/Strategy.h"
+#include "qtx/numerics/LeastSquaresLine.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -76,42 +76,10 @@ class LineThroughMedian {
   double m_deviation = 0.0;
 };
 
-struct SlopeEstimate {
-  double slope;
-  double error;
-};
-
-SlopeEstimate LeastSquaresSlope(std::span<const double> x, std::span<const double> y) {
-  const double n = static_cast<double>(x.size());
-  // Relative to the first point, equal x give a spread of exactly 0.
-  double sumX = 0.0;
-  double sumY = 0.0;
-  for (std::size_t i = 0; i < x.size(); ++i) {
-    sumX += x[i] - x[0];
-    sumY += y[i] - y[0];
-  }
-  const double meanX = x[0] + sumX / n;
-  const double meanY = y[0] + sumY / n;
-  double sxx = 0.0;
-  double sxy = 0.0;
-  for (std::size_t i = 0; i < x.size(); ++i) {
-    sxx += (x[i] - meanX) * (x[i] - meanX);
-    sxy += (x[i] - meanX) * (y[i] - meanY);
-  }
-  const double slope = sxy / sxx;
-  double squares = 0.0;
-  for (std::size_t i = 0; i < x.size(); ++i) {
-    const double residual = y[i] - meanY - slope * (x[i] - meanX);
-    squares += residual * residual;
-  }
-  return {slope, std::sqrt(squares / (n * sxx))};
-}
-
 // Leaves the line at the slope of the smallest deviation, or within the tolerance of it.
-void FindBestSlope(LineThroughMedian& line, const SlopeEstimate& start) {
-  double slope = start.slope;
+void FindBestSlope(LineThroughMedian& line, double slope, double standardError) {
   const double fall = line.Set(slope);
-  double step = std::copysign(3.0 * start.error, fall);
+  double step = std::copysign(3.0 * standardError, fall);
   if (fall == 0.0 || slope + step == slope) return;
 
   double next = slope + step;
@@ -120,7 +88,7 @@ void FindBestSlope(LineThroughMedian& line, const SlopeEstimate& start) {
     slope = next;
     next += step;
   }
-  while (std::abs(next - slope) > 0.01 * start.error) {
+  while (std::abs(next - slope) > 0.01 * standardError) {
     const double middle = 0.5 * (slope + next);
     if (middle == slope || middle == next) return;
     const double fallAtMiddle = line.Set(middle);
@@ -166,9 +134,10 @@ int CMedFit::medfit(const std::vector<double>& x, const std::vector<double>& y, 
   int status = CQTXError::QTX_OK;
   Guarded(status, CQTXError::CENTRALSERVICES_ALLOC, [&] {
     LineThroughMedian line(FirstOf(x, n), FirstOf(y, n));
-    const SlopeEstimate start = LeastSquaresSlope(FirstOf(x, n), FirstOf(y, n));
-    if (std::isfinite(start.error)) {
-      FindBestSlope(line, start);
+    const LeastSquaresLine start(FirstOf(x, n), FirstOf(y, n));
+    const double standardError = std::sqrt(start.residuals / (n * start.sxx));
+    if (std::isfinite(standardError)) {
+      FindBestSlope(line, start.Slope(), standardError);
     } else {
       line.Set(0.0);
       status = CQTXError::CDISTRIBUTIONS_COEFFICIENTS_ILLDEFINED;

@@ -1,0 +1,26 @@
+#include "qtx/numerics/LeastSquaresLine.h"
+
+namespace ZELM::QTX {
+
+double Mean(std::span<const double> values) {
+  if (values.empty()) return 0.0;
+  double sum = 0.0;
+  for (double value : values) sum += value - values[0];
+  return values[0] + sum / static_cast<double>(values.size());
+}
+
+LeastSquaresLine::LeastSquaresLine(std::span<const double> x, std::span<const double> y)
+    : meanX(Mean(x)), meanY(Mean(y)) {
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    sxx += (x[i] - meanX) * (x[i] - meanX);
+    syy += (y[i] - meanY) * (y[i] - meanY);
+    sxy += (x[i] - meanX) * (y[i] - meanY);
+  }
+  const double slope = Slope();
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    const double residual = y[i] - meanY - slope * (x[i] - meanX);
+    residuals += residual * residual;
+  }
+}
+
+}  // namespace ZELM::QTX
