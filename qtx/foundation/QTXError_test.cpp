@@ -43,10 +43,20 @@ TEST(QTXError, ExplainsSelectedCodes) {
   const Case cases[] = {
       {CQTXError::UNKNOWN, CQTXError::ERRORTYPE_ERROR, "UNKNOWN", "unspecified error",
        "internal error"},
+      {157, CQTXError::ERRORTYPE_ERROR, "LOCKMASS_WRONGSPECTRUMTYPE",
+       "lock mass calibration needs line spectra",
+       "internal error, line spectra required for lock mass calibration"},
       {605, CQTXError::ERRORTYPE_NONE, "PERIOTAB_PARSE_ATOMDEF", nullptr, nullptr},
+      {611, CQTXError::ERRORTYPE_ERROR, "PERIOTAB_ATOM_INVALID_USERDEFINITION5",
+       "invalid isotope definition for atom (5)", "invalid isotope definition for atom"},
+      {1400, CQTXError::ERRORTYPE_ERROR, "ENHSUMPEAKFINDER_NOCALIB", "", ""},
       {1820, CQTXError::ERRORTYPE_NOTICE, "COMBINATORIALTOOLS_NOTHING_FOUND",
        "no result obtained, might be expected", "no result obtained, might be possible"},
+      {1980, CQTXError::ERRORTYPE_ERROR, "SEQUENCE_WRONG_PARAMETERCLASS",
+       "Parameter class cannot be used ", "Parameter class cannot be used "},
       {4202, CQTXError::ERRORTYPE_WARNING, "CSTATISTICAL_TESTS_ZERO_VARIANCE", nullptr, nullptr},
+      {4600, CQTXError::ERRORTYPE_ERROR, "CSUMFORMULA_PARSING",
+       "the given formula can not be parsed", "syntax error within formula"},
       {9999, CQTXError::ERRORTYPE_ERROR, "DUMMY", "DUMMY", "DUMMY"},
   };
   for (const Case& expected : cases) {
