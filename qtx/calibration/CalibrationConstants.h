@@ -1,0 +1,108 @@
+#pragma once
+
+#include <cmath>
+#include <tuple>
+#include <type_traits>
+
+#include "qtx/foundation/CompareVectors.h"
+#include "qtx/foundation/QTXError.h"
+
+namespace ZELM::QTX {
+
+// Base of the constants of every calibration type. CCalibrator chooses its strategy by the class of
+// the constants it is given.
+class CCalibrationConstants {
+ public:
+  // The calibration types. CCalibrator knows its strategies by the same numbers.
+  enum E_CALIB_CLASSES : int {
+    TOF = 1,
+    ION_TRAP = 2,
+    ICR = 3,
+    LINEAR = 4,
+    NO_CALIBRATION = 5,
+    PSD = 6,
+    VAUL = 7,
+    TOF_TEMPERATURE_COMPENSATED_V1 = 8,  // a strategy number only
+    TOF_TEMPERATURE_COMPENSATED = 9,
+    VAUL2 = 10,
+    ICR_SPACE_CHARGE_CORRECTION = 11,
+    TOF2 = 12,
+    TOF2_TEMPERATURE_COMPENSATED = 13,
+  };
+
+  virtual ~CCalibrationConstants() = default;
+
+  // A new object of the same class and contents, owned by the caller.
+  virtual CCalibrationConstants* Copy() const = 0;
+  virtual E_CALIB_CLASSES GetClassID() const { return NO_CALIBRATION; }
+
+  // QTX_OK, or CALIBRATOR_DATAINVALID when no calibration can work with these constants.
+  virtual CQTXError::ERRORCODES CheckCalibData() const {
+    return GetClassID() == NO_CALIBRATION ? CQTXError::CALIBRATOR_DATAINVALID : CQTXError::QTX_OK;
+  }
+
+  // The base calibration mode; its meaning is that of the calibration type.
+  int m_nCalibMode = -1;
+
+ protected:
+  CCalibrationConstants() = default;
+  CCalibrationConstants(const CCalibrationConstants&) = default;
+  CCalibrationConstants& operator=(const CCalibrationConstants&) = default;
+};
+
+// Makes Self the constants class of a calibration type. Self lists its own members in Fields(), in
+// the order in which they are stored, and tells in IsUsable() whether their (finite) values make
+// sense:
+//
+//   class CLinearCalibrationConstants
+//       : public ConstantsKind<CLinearCalibrationConstants, CCalibrationConstants::LINEAR> {
+//    public:
+//     double m_dMassAtZero = 0.0;
+//     ...
+//     static constexpr auto Fields() {
+//       return std::tuple(&CLinearCalibrationConstants::m_dMassAtZero, ...);
+//     }
+//     bool IsUsable() const { return m_dMassPerRaw >= 1e-12; }
+//   };
+template <class Self, CCalibrationConstants::E_CALIB_CLASSES ClassID>
+class ConstantsKind : public CCalibrationConstants {
+ public:
+  static constexpr E_CALIB_CLASSES kClassID = ClassID;
+
+  CCalibrationConstants* Copy() const override { return new Self(AsSelf()); }
+  E_CALIB_CLASSES GetClassID() const override { return ClassID; }
+
+  CQTXError::ERRORCODES CheckCalibData() const override {
+    const bool isFinite = std::apply(
+        [this](auto... field) { return (IsFinite(AsSelf().*field) && ...); }, Self::Fields());
+    return isFinite && AsSelf().IsUsable() ? CQTXError::QTX_OK : CQTXError::CALIBRATOR_DATAINVALID;
+  }
+
+  // Takes over what describes the data axis of a spectrum rather than the instrument. Types whose
+  // constants hold such values hide this.
+  void SetAxisFrom(const Self&) {}
+
+  // Doubles are equal when they agree to 14 digits.
+  friend bool operator==(const Self& a, const Self& b) {
+    return a.m_nCalibMode == b.m_nCalibMode &&
+           std::apply([&](auto... field) { return (IsSame(a.*field, b.*field) && ...); },
+                      Self::Fields());
+  }
+
+ private:
+  const Self& AsSelf() const { return static_cast<const Self&>(*this); }
+
+  template <class T>
+  static bool IsFinite(const T& value) {
+    if constexpr (std::is_floating_point_v<T>) return std::isfinite(value);
+    return true;
+  }
+
+  template <class T>
+  static bool IsSame(const T& a, const T& b) {
+    if constexpr (std::is_floating_point_v<T>) return CRelativeAccuracyPredicate<T>(1e-14)(a, b);
+    return a == b;
+  }
+};
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,125 @@
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "qtx/calibration/CalibratorImp.h"
+
+namespace ZELM::QTX {
+
+// Makes Self the strategy of the calibration type with the given constants class. It holds the
+// current and the saved constants, and builds the vector conversions from the single-value ones of
+// Self, without a virtual call per element. Self brings those, the fit, and whatever it does
+// differently; types built around an inner calibrator pass their constants on in
+// SetCalibConstants(), through which every new set of constants goes.
+template <class Self, class Constants>
+class CalibrationType : public CCalibratorImp {
+ public:
+  CCalibratorImp* Clone() const override { return new Self(AsSelf()); }
+
+  using CCalibratorImp::DIndexToRaw;
+  using CCalibratorImp::IndexToRaw;
+  using CCalibratorImp::MassToRaw;
+  using CCalibratorImp::RawToDIndex;
+  using CCalibratorImp::RawToIndex;
+  using CCalibratorImp::RawToMass;
+  ERRORCODES IndexToRaw(const std::vector<int>& index, std::vector<double>& raw) const override {
+    ConvertEach(index, raw, [this](int i) { return AsSelf().Self::IndexToRaw(i); });
+    return GetCalibrationError();
+  }
+  ERRORCODES DIndexToRaw(const std::vector<double>& index,
+                         std::vector<double>& raw) const override {
+    ConvertEach(index, raw, [this](double i) { return AsSelf().Self::DIndexToRaw(i); });
+    return GetCalibrationError();
+  }
+  ERRORCODES RawToIndex(const std::vector<double>& raw, std::vector<int>& index) const override {
+    RawToIndexEach(raw, index);
+    return GetCalibrationError();
+  }
+  void RawToIndexEach(const std::vector<double>& raw, std::vector<int>& index) const override {
+    ConvertEach(raw, index, [this](double value) { return AsSelf().Self::RawToIndex(value); });
+  }
+  ERRORCODES RawToDIndex(const std::vector<double>& raw,
+                         std::vector<double>& index) const override {
+    ConvertEach(raw, index, [this](double value) { return AsSelf().Self::RawToDIndex(value); });
+    return GetCalibrationError();
+  }
+  ERRORCODES RawToMass(const std::vector<double>& raw, std::vector<double>& mass) const override {
+    ConvertEach(raw, mass, [this](double value) { return AsSelf().Self::RawToMass(value); });
+    return GetCalibrationError();
+  }
+  ERRORCODES MassToRaw(const std::vector<double>& mass, std::vector<double>& raw) const override {
+    ConvertEach(mass, raw, [this](double value) { return AsSelf().Self::MassToRaw(value); });
+    return GetCalibrationError();
+  }
+
+  ERRORCODES AdaptToReference(CCalibrator& calibrator, const CCalibrator& reference,
+                              CCalibrator::ENUM_ADAPT_MODE) override {
+    if (calibrator.GetStrategyID() != reference.GetStrategyID()) {
+      return CQTXError::CALIBRATOR_TYPE_MISMATCH;
+    }
+    if (!reference.GetCalibrationStatus()) return CQTXError::CALIBRATOR_NOTINIT;
+    Constants adapted;
+    reference.GetCalibConstants(&adapted);
+    adapted.SetAxisFrom(m_current);
+    const std::unique_ptr<CKWBData> correction(reference.GetKWBData());
+    if (correction) SetKWBData(*correction);
+    SetCalibConstants(adapted);
+    return CQTXError::QTX_OK;
+  }
+
+  void SetCalibConstants(const CCalibrationConstants& constants) override {
+    m_current = dynamic_cast<const Constants&>(constants);
+    SetCalibrated(true);
+    SetCalibrationError(CheckCalibData());
+  }
+  CCalibrationConstants* GetCalibConstants() const override { return m_current.Copy(); }
+  void GetCalibConstants(CCalibrationConstants* target) const override {
+    CopyTo(target, m_current);
+  }
+  const CCalibrationConstants* GetCalibConstantsRef() const override { return &m_current; }
+  ERRORCODES CheckCalibData() const override { return m_current.CheckCalibData(); }
+
+  void GetSavedCalibConstants(CCalibrationConstants* target) const override {
+    CopyTo(target, m_saved);
+  }
+  void SaveCalibConstants() override { m_saved = m_current; }
+  void RestoreCalibConstants() override { SetCalibConstants(m_saved); }
+  void SwitchCalibConstants() override {
+    std::swap(m_current, m_saved);
+    SetCalibConstants(m_current);
+  }
+
+ protected:
+  void SetBaseCalibMode(int mode) override { m_current.m_nCalibMode = mode; }
+  int GetBaseCalibMode() const override { return m_current.m_nCalibMode; }
+
+  // Ends a successful fit, whatever an earlier one left in the error state.
+  bool Succeed() {
+    SetCalibrated(true);
+    SetCalibrationError(CheckCalibData());
+    return true;
+  }
+
+  // Replaces a verdict on the main constants by that on the new ones; another error stays.
+  void RecheckMainConstants() {
+    const ERRORCODES error = GetCalibrationError();
+    if (error == CQTXError::QTX_OK || error == CQTXError::CALIBRATOR_DATAINVALID ||
+        error == CQTXError::CALIBRATOR_PARAMETER) {
+      SetCalibrationError(CheckCalibData());
+    }
+  }
+
+  Constants m_current;
+  Constants m_saved;
+
+ private:
+  const Self& AsSelf() const { return static_cast<const Self&>(*this); }
+
+  static void CopyTo(CCalibrationConstants* target, const Constants& constants) {
+    if (auto* same = dynamic_cast<Constants*>(target)) *same = constants;
+  }
+};
+
+}  // namespace ZELM::QTX

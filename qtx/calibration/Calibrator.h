@@ -1,0 +1,287 @@
+#pragma once
+
+#include <limits>
+#include <type_traits>
+#include <vector>
+
+#include "qtx/calibration/CalibrateData.h"
+#include "qtx/calibration/CalibrationConstants.h"
+#include "qtx/calibration/ICalibTransformation.h"
+#include "qtx/calibration/KWBData.h"
+#include "qtx/foundation/ClonePtr.h"
+#include "qtx/foundation/QTXError.h"
+
+namespace ZELM::QTX {
+
+class CCalibratorImp;
+
+// Turns the places of a spectrum into masses and back, for every kind of instrument:
+//
+//   CTOFCalibrationConstants constants;  // from the instrument
+//   ...
+//   const CCalibrator calibrator(constants);
+//   const double mass = calibrator.IndexToMass(12345);
+//
+// A calibrator is a value: copies are independent. It holds the calibration of one type, current
+// and saved constants, and can fit the current ones to reference masses. Results that were computed
+// with the saved constants are brought up to date by the Recalibrate members.
+//
+// Every call leaves its outcome in the error state: QTX_OK, or the reason why it, and most calls
+// after it, refused to work. CALIBRATOR_NOTINIT says that there are no constants yet; only
+// constants or a calibration end it. Every other error is ended by ClearCalibrationError(). What a
+// strategy throws reaches the caller.
+//
+// A calibrator belongs to one thread at a time, a const one as well: the error state always
+// changes.
+class CCalibrator : public ICalibTransformation {
+ public:
+  // What a calibration adjusts. Unless noted, types without modes fit all they have.
+  enum ENUM_CALIB_MODE : int {
+    CALIB_DEFAULT = 0,
+    CALIB_OFFSET = 1,
+    CALIB_SCALE = 2,
+    CALIB_LINEAR = 3,
+    CALIB_ROBUST = 4,  // quadratic, without outliers
+    CALIB_QUADRATIC_ELSE_OFFSET = 5,
+    CALIB_QUADRATIC_ELSE_SCALE = 6,
+    CALIB_QUADRATIC_KEEP_OFFSET = 7,
+    CALIB_STRICTLY_LINEAR = 11,
+    CALIB_SHIFT_RAW = 12,  // by the mean deviation
+    CALIB_SCALE_RAW = 13,  // by the ratio of the means
+  };
+  // How a calibrator follows a reference; the numbers are those of the calibration type.
+  enum ENUM_ADAPT_MODE : int {};
+
+  // A calibrator without constants, of a type of CCalibrationConstants::E_CALIB_CLASSES.
+  CCalibrator() : CCalibrator(CCalibrationConstants::NO_CALIBRATION) {}
+  explicit CCalibrator(int nStrategyID);
+  explicit CCalibrator(const CCalibrationConstants& constants);
+  CCalibrator(const CCalibrator& other);
+  CCalibrator& operator=(const CCalibrator& other);
+  ~CCalibrator() override;
+  // Frees a calibrator that the library made; null is allowed.
+  static void Delete(CCalibrator* calibrator) { delete calibrator; }
+
+  // Replaces the calibration by an empty one of another type. An unknown number leaves none.
+  void SetStrategy(int nStrategyID);
+  int GetStrategyID() const { return m_nStrategyID; }
+  // A copy, owned by the caller; null without calibration.
+  CCalibratorImp* GetStrategy() const;
+
+  ERRORCODES GetCalibrationError() const;
+  void SetCalibrationError(ERRORCODES error) const;
+  void ClearCalibrationError() const { SetCalibrationError(CQTXError::QTX_OK); }
+  // Whether constants or a calibration were ever applied.
+  bool GetCalibrationStatus() const;
+
+  // Fits the constants to reference masses, one for each raw value or index. True when the new
+  // constants are usable. The forms with a number at the end first make it the base calibration
+  // mode.
+  bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass);
+  bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass);
+  bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass);
+  bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass, int baseMode);
+  bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass, int baseMode);
+  bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass,
+                       int baseMode);
+  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
+                 const std::vector<double>& mass);
+  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
+                 const std::vector<double>& mass, const std::vector<double>& weights);
+  // Also gives the mass errors that remain, and their standard deviation.
+  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
+                 const std::vector<double>& mass, std::vector<double>& errorsPPM,
+                 double& stdDevPPM);
+  bool Calibrate(ENUM_CALIB_MODE mode, std::vector<CBaseCalibrateData*>& data);
+  unsigned int MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode) const;
+
+  // The current constants. Constants of another type replace the calibration.
+  void SetCalibConstants(const CCalibrationConstants& constants);
+  CCalibrationConstants* GetCalibConstants() const;  // a copy, owned by the caller, or null
+  void GetCalibConstants(CCalibrationConstants* target) const;  // of the same type, else untouched
+  // The three constants that a calibration adjusts, and the base calibration mode.
+  void SetMainCalibConstants(double a, double b, double c, int baseMode);
+  void SetMainCalibConstants(double a, double b, double c);
+  void GetMainCalibConstants(double& a, double& b, double& c, int& baseMode) const;
+  void GetMainCalibConstants(double& a, double& b, double& c) const;
+  void SetCalibMode(int baseMode);
+
+  // The saved constants.
+  void SaveCalibConstants();
+  void RestoreCalibConstants();
+  void SwitchCalibConstants();  // exchanges current and saved ones
+  void GetSavedCalibConstants(CCalibrationConstants* target) const;
+
+  // Constants that a user may tune by hand, on ICR instruments only.
+  ERRORCODES Set_DeCALConstant(double value);
+  ERRORCODES Get_DeCALConstant(double& value) const;
+  ERRORCODES Get_DeCALConstantRange(double& low, double& high) const;
+  ERRORCODES Set_DistCALConstant(double value);
+  ERRORCODES Get_DistCALConstant(double& value) const;
+  ERRORCODES Get_DistCALConstantRange(double& low, double& high) const;
+
+  // The constants of one instrument kind; a calibrator of another kind throws.
+  void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const;
+  void SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,
+                               double& c2) const;
+  void SerializeToPsdVoltages(double& reflector, double& segment) const;
+
+  // Every index that a conversion gives is kept within these limits. A negative limit is none.
+  void SetIndexLimits(int nMin, int nMax);
+  bool GetIndexLimits(int& nMin, int& nMax) const;
+  // The data point that index 0 stands for.
+  void SetIndexOffset(int offset);
+  int GetIndexOffset() const;
+  // Whether the masses of the indices first to last increase strictly.
+  bool CheckIndexRange(const unsigned int& first, const unsigned int& last) const;
+  // Lets the data axis start at a raw value.
+  void ApplyRawBounds(double low, double high);
+
+  void SetKWBData(const CKWBData& data);
+  CKWBData* GetKWBData() const;  // a copy, owned by the caller, or null
+  void SetKWBUse(bool use);
+  bool GetKWBUse() const;
+  bool KWB_IsSet() const;
+
+  ERRORCODES IndexToRaw(const std::vector<int>& index, std::vector<double>& raw) const override;
+  double IndexToRaw(int index) const override;
+  ERRORCODES DIndexToRaw(const std::vector<double>& index, std::vector<double>& raw) const override;
+  double DIndexToRaw(double index) const override;
+  ERRORCODES MassToRaw(const std::vector<double>& mass, std::vector<double>& raw) const override;
+  double MassToRaw(double mass) const override;
+  ERRORCODES RawToIndex(const std::vector<double>& raw, std::vector<int>& index) const override;
+  int RawToIndex(double raw) const override;
+  ERRORCODES RawToDIndex(const std::vector<double>& raw, std::vector<double>& index) const override;
+  double RawToDIndex(double raw) const override;
+  ERRORCODES RawToMass(const std::vector<double>& raw, std::vector<double>& mass) const override;
+  double RawToMass(double raw) const override;
+
+  ERRORCODES MassToIndex(const std::vector<double>& mass, std::vector<int>& index) const override;
+  int MassToIndex(double mass) const override;
+  ERRORCODES IndexToMass(int first, int last, std::vector<double>& mass) const override;
+  ERRORCODES IndexToMass(const std::vector<int>& index, std::vector<double>& mass) const override;
+  double IndexToMass(int index) const override;
+  ERRORCODES MassToDIndex(const std::vector<double>& mass,
+                          std::vector<double>& index) const override;
+  double MassToDIndex(double mass) const override;
+  ERRORCODES DIndexToMass(const std::vector<double>& index,
+                          std::vector<double>& mass) const override;
+  double DIndexToMass(double index) const override;
+
+  ERRORCODES IndexWidthToMass(double mass, double indexWidth, double& massWidth) const override;
+  ERRORCODES MassWidthToIndex(double mass, double massWidth, double& indexWidth) const override;
+
+  // Apparent masses, which differ only for fragment spectra recorded in segments, and masses before
+  // and after the KWB correction.
+  double AppMassToMass(double mass) const;
+  ERRORCODES AppMassToMass(std::vector<double>& masses) const;
+  ERRORCODES AppMassToMass(const std::vector<double>& in, std::vector<double>& out) const;
+  double MassToAppMass(double mass) const;
+  ERRORCODES MassToAppMass(std::vector<double>& masses) const;
+  ERRORCODES MassToAppMass(const std::vector<double>& in, std::vector<double>& out) const;
+  double PreciseMassToMass(double mass) const;
+  ERRORCODES PreciseMassToMass(std::vector<double>& masses) const;
+  ERRORCODES PreciseMassToMass(const std::vector<double>& in, std::vector<double>& out) const;
+  double MassToPreciseMass(double mass) const;
+  ERRORCODES MassToPreciseMass(std::vector<double>& masses) const;
+  ERRORCODES MassToPreciseMass(const std::vector<double>& in, std::vector<double>& out) const;
+
+  // Bring what was computed with the saved constants up to the current ones. A width belongs to the
+  // mass before its recalibration; an area grows like the mass span of its peak.
+  ERRORCODES RecalibrateMass(double& mass);
+  ERRORCODES RecalibrateMasses(std::vector<double>& masses);
+  ERRORCODES RecalibrateMassWidth(double mass, double& width);
+  ERRORCODES RecalibrateMassWidths(const std::vector<double>& masses, std::vector<double>& widths);
+  ERRORCODES RecalibrateArea(double startDIndex, double endDIndex, double& area);
+  ERRORCODES RecalibrateAreas(const std::vector<double>& startDIndex,
+                              const std::vector<double>& endDIndex, std::vector<double>& areas);
+  // Fits the calibration anew to peaks of the spectrum itself; only fragment spectra do.
+  ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
+                         int mode);
+
+  // Errors against reference masses; a calibrator that cannot tell gives kUnknownError.
+  static constexpr double kUnknownError = 0x1p1023;
+  double CalcErrorInPPM(double raw, double refMass) const;
+  double CalcErrorInPPM(int index, double refMass) const;
+  ERRORCODES CalcErrorInPPM(std::vector<CBaseCalibrateData*>& data) const;
+  ERRORCODES CalcErrorInPPM(const std::vector<double>& raw, const std::vector<double>& refMass,
+                            std::vector<double>& errorsPPM) const;
+  ERRORCODES CalcErrorInPPM(const std::vector<int>& index, const std::vector<double>& refMass,
+                            std::vector<double>& errorsPPM) const;
+  double CalcStdDev(const std::vector<double>& raw, const std::vector<double>& refMass) const;
+  double CalcStdDevInPPM(const std::vector<double>& raw, const std::vector<double>& refMass) const;
+  // Takes the number of fitted constants into account; -1 when there are too few points.
+  double CalcStdDevInPPMMod(const std::vector<double>& raw, const std::vector<double>& refMass,
+                            unsigned int fitted) const;
+  // The probability that a normal deviation stays within +-delta.
+  double Score(double sigma, double delta) const;
+
+ private:
+  // What a member asks for before it calls the strategy, and what it does about the outcome.
+  enum Rules : unsigned {
+    kNeedsStrategy = 1,
+    kNeedsConstants = 2,
+    kNeedsSuccess = 4,  // of everything before; includes kNeedsConstants
+    kThrowsNotInit = 8,
+    kRecordsException = 16,
+    kRechecksConstants = 32,
+  };
+  // Runs a call by these rules (CalibratorGuard.h). A refused call gives what failure() returns, or
+  // the error state, or nothing.
+  template <class Call, class Failure>
+  std::invoke_result_t<Call> Guarded(unsigned rules, Call call, Failure failure) const;
+  template <class Call>
+  std::invoke_result_t<Call> Guarded(unsigned rules, Call call) const;
+  // A refused call fills the output with zeros, one for each element of the input.
+  template <class From, class To, class Call>
+  ERRORCODES GuardedVector(const std::vector<From>& from, std::vector<To>& to, Call call) const;
+
+  template <class From, class To>
+  using Conversion = ERRORCODES (CCalibrator::*)(const std::vector<From>&, std::vector<To>&) const;
+  template <class From, class To>
+  ERRORCODES ConvertThroughRaw(const std::vector<From>& from, std::vector<To>& to,
+                               Conversion<From, double> toRaw,
+                               Conversion<double, To> fromRaw) const;
+  template <class Call>
+  double ConvertMass(Call call) const;
+  double IndexWidthBetween(double lowMass, double highMass) const;
+  double IndexWidthWithinLimits(double mass, double massWidth) const;
+  double IndexWidthFromStart(double mass, double massWidth) const;
+  template <class Call>
+  ERRORCODES WithSavedConstants(Call call);
+  template <class Place>
+  ERRORCODES CalcErrorsInPPM(const std::vector<Place>& places, const std::vector<double>& refMass,
+                             std::vector<double>& errorsPPM) const;
+  template <class Fit>
+  bool CalibrateBy(Fit fit);
+  template <class Fit>
+  bool CalibrateAnew(Fit fit);  // a failure leaves the calibrator without calibration
+
+  bool IsInitialised() const { return m_error != CQTXError::CALIBRATOR_NOTINIT && m_strategy; }
+  // Replaces a verdict on the constants by a new one. False when it is bad.
+  bool RecheckConstants() const;
+
+  struct IndexLimits {
+    bool isSet = false;
+    int min = std::numeric_limits<int>::min();
+    int max = std::numeric_limits<int>::max();
+
+    template <class Index>
+    Index Clamp(Index index) const {
+      if (!isSet) return index;
+      return index < min ? min : index > max ? max : index;
+    }
+    template <class Index>
+    void Clamp(std::vector<Index>& indices) const {
+      if (!isSet) return;
+      for (Index& index : indices) index = Clamp(index);
+    }
+  };
+
+  ClonePtr<CCalibratorImp> m_strategy;
+  int m_nStrategyID = CCalibrationConstants::NO_CALIBRATION;
+  mutable ERRORCODES m_error = CQTXError::CALIBRATOR_NOTINIT;
+  IndexLimits m_limits;
+};
+
+}  // namespace ZELM::QTX

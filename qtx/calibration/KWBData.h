@@ -1,0 +1,46 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/foundation/QTXError.h"
+
+namespace ZELM::QTX {
+
+// The KWB correction of masses: within a mass range, the polynomial of the calibrated mass that has
+// to be added to it. Every calibrator can carry one and switch it on and off.
+class CKWBData {
+ public:
+  CKWBData() = default;
+
+  // Coefficients in ascending powers of the mass. Without coefficients there is nothing to use.
+  CKWBData(const std::vector<double>& coefficients, double c2, double c0, double minimumMass,
+           double maximumMass, bool use);
+
+  bool operator==(const CKWBData&) const = default;
+
+  // A new object with the same contents, owned by the caller.
+  CKWBData* Copy() const { return new CKWBData(*this); }
+
+  void Get_Data(unsigned int& order, std::vector<double>& coefficients, double& c2, double& c0,
+                double& minimumMass, double& maximumMass, bool& use) const;
+
+  // Only data with coefficients and an ordered mass range can be used.
+  void SetKWBUse(bool use) { m_use = use && IsUsable(); }
+  bool GetKWBUse() const { return m_use; }
+
+  // CALIBRATOR_DATAINVALID for data that are in use and cannot be.
+  CQTXError::ERRORCODES CheckCalibData() const;
+
+ private:
+  bool IsUsable() const { return !m_coefficients.empty() && m_minimumMass <= m_maximumMass; }
+
+  unsigned int m_order = 0;
+  std::vector<double> m_coefficients;
+  double m_c2 = 0.0;
+  double m_c0 = 0.0;
+  double m_minimumMass = 0.0;
+  double m_maximumMass = 0.0;
+  bool m_use = false;
+};
+
+}  // namespace ZELM::QTX

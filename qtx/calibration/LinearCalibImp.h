@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/calibration/CalibrationType.h"
+#include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/foundation/Numbers.h"
+
+namespace ZELM::QTX {
+
+// A straight line from raw value to mass; the raw value of a data point is its index.
+class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrationConstants> {
+ public:
+  using CalibrationType::DIndexToRaw;
+  using CalibrationType::IndexToRaw;
+  using CalibrationType::RawToDIndex;
+  using CalibrationType::RawToIndex;
+  double IndexToRaw(int index) const override { return DIndexToRaw(index); }
+  double DIndexToRaw(double index) const override { return index + GetIndexOffset(); }
+  int RawToIndex(double raw) const override { return SaturatingCast<int>(RawToDIndex(raw) + 0.5); }
+  double RawToDIndex(double raw) const override { return raw - GetIndexOffset(); }
+
+  double RawToMass(double raw) const override;
+  ERRORCODES RawToMass(const std::vector<double>& raw, std::vector<double>& mass) const override;
+  double MassToRaw(double mass) const override;
+  ERRORCODES MassToRaw(const std::vector<double>& mass, std::vector<double>& raw) const override;
+
+  using CalibrationType::Calibrate;
+  bool Calibrate(const CCalibrator& calibrator, const std::vector<double>& raw,
+                 const std::vector<double>& mass) override;
+
+  // The line starts at the data point of the lower bound.
+  void ApplyRawBounds(double low, double high) override;
+  void SetMainCalibConstants(double massAtZero, double massPerRaw, double, int mode) override;
+  void GetMainCalibConstants(double& massAtZero, double& massPerRaw, double& unused,
+                             int& mode) const override;
+  void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const override;
+
+ private:
+  // Why a conversion cannot work: no constants, or a line that is too flat.
+  ERRORCODES Obstacle(bool isLineUsable) const;
+};
+
+}  // namespace ZELM::QTX

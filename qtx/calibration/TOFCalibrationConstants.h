@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cmath>
+#include <tuple>
+
+#include "qtx/calibration/CalibrationConstants.h"
+
+namespace ZELM::QTX {
+
+// The constants of a time-of-flight spectrum. Data point i was recorded at the flight time
+//
+//   m_dDelay + i * m_dSampleInterval,
+//
+// and an ion of mass m arrives at
+//
+//   m_dTimeOffset + sqrt(10^12 * m / m_dMassFactor) + m_dQuadraticTerm * m.
+//
+// The base calibration mode 1 keeps the quadratic term out of every fit.
+class CTOFCalibrationConstants
+    : public ConstantsKind<CTOFCalibrationConstants, CCalibrationConstants::TOF> {
+ public:
+  double m_dDelay = 0.0;
+  double m_dSampleInterval = 0.0;
+  double m_dTimeOffset = 0.0;
+  double m_dMassFactor = 0.0;
+  double m_dQuadraticTerm = 0.0;  // quadratic in the root of the mass
+
+  static constexpr auto Fields() {
+    using Self = CTOFCalibrationConstants;
+    return std::tuple(&Self::m_dDelay, &Self::m_dSampleInterval, &Self::m_dTimeOffset,
+                      &Self::m_dMassFactor, &Self::m_dQuadraticTerm);
+  }
+  bool IsUsable() const {
+    return m_dSampleInterval >= 1e-12 && m_dMassFactor >= 1e-12 &&
+           std::abs(m_dTimeOffset) <= m_dMassFactor && std::abs(m_dQuadraticTerm) <= m_dMassFactor;
+  }
+  void SetAxisFrom(const CTOFCalibrationConstants& other) {
+    m_dDelay = other.m_dDelay;
+    m_dSampleInterval = other.m_dSampleInterval;
+  }
+};
+
+}  // namespace ZELM::QTX
