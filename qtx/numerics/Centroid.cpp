@@ -1,0 +1,400 @@
+#include "qtx/numerics/Centroid.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <functional>
+#include <utility>
+
+#include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/Strategy.h"
+#include "qtx/numerics/Integration.h"
+
+namespace ZELM::QTX {
+
+// The values y[first..last], of which lo..hi are searched.
+struct PeakProfile {
+  const double* y;
+  std::int64_t first;
+  std::int64_t last;
+  std::int64_t lo;
+  std::int64_t hi;
+
+  static PeakProfile OfArray(const double* y, int n, int lo, int hi) {
+    const std::int64_t last = std::int64_t{n} - 1;
+    return {y, 0, last, std::max(lo, 0), std::min<std::int64_t>(hi, last)};
+  }
+
+  // A range of a vector is a profile of its own.
+  static PeakProfile OfRange(const std::vector<double>& y, int lo, int hi) {
+    if (y.empty()) return {nullptr, 0, -1, 0, -1};
+    const std::int64_t last = static_cast<std::int64_t>(y.size()) - 1;
+    const std::int64_t from = std::clamp<std::int64_t>(std::min(lo, hi), 0, last);
+    const std::int64_t to = std::clamp<std::int64_t>(std::max(lo, hi), 0, last);
+    return {y.data(), from, to, from, to};
+  }
+
+  bool Has(std::int64_t index) const { return first <= index && index <= last; }
+  bool IsSearchedAt(std::int64_t index) const { return lo <= index && index <= hi; }
+
+  // Where the line between a point and its neighbour in the direction of step crosses the level.
+  double Crossing(std::int64_t from, int step, double level) const {
+    const double fall = y[from] - y[from + step];
+    if (fall == 0.0) return static_cast<double>(from);
+    return static_cast<double>(from) + step * std::clamp((y[from] - level) / fall, 0.0, 1.0);
+  }
+};
+
+namespace {
+
+// How a peak is told from its surroundings.
+struct PeakRule {
+  double percent;
+  double baseline;
+  double valley = 0.0;
+  bool givenMaximum = false;
+  bool riseCheck = false;
+  bool cutWidth = false;
+};
+
+struct Peak {
+  int top;
+  double height;
+  double cut = 0.0;
+  double leftLimit = 0.0;
+  double rightLimit = 0.0;
+  double leftHalf = 0.0;
+  double rightHalf = 0.0;
+};
+
+// Follows the values uphill, and level ground, in one direction. Gives false when the range ends
+// before they fall.
+bool Climb(const PeakProfile& profile, std::int64_t& index, int step) {
+  const double* const y = profile.y;
+  while (profile.IsSearchedAt(index + step)) {
+    if (y[index + step] < y[index]) return true;
+    index += step;
+  }
+  return false;
+}
+
+int FindLocalMaximum(const PeakProfile& profile, int& index) {
+  std::int64_t left = index;
+  std::int64_t right = index;
+  if (!Climb(profile, left, -1) || !Climb(profile, right, 1)) {
+    return CQTXError::CENTROID_MAX_OUT_OF_RANGE;
+  }
+  index = static_cast<int>(profile.y[left] > profile.y[right] ? left : right);
+  return CQTXError::QTX_OK;
+}
+
+// Walks from the top of the peak down one of its flanks to the last point that belongs to it.
+int WalkToCut(const PeakProfile& profile, const PeakRule& rule, const Peak& peak, int step,
+              std::int64_t& index) {
+  // Noise on a broad top may stand a little above the maximum, except far away from it.
+  constexpr double kToleratedRise = 1.1;
+  const double nearby = static_cast<double>(profile.hi - profile.first) -
+                        0.125 * static_cast<double>(profile.lo - profile.first);
+  const bool endsInValley = rule.givenMaximum && !rule.riseCheck;
+  const double valley = rule.valley - rule.baseline;
+
+  const std::int64_t end = step < 0 ? profile.lo : profile.hi;
+  for (index = peak.top; index != end; index += step) {
+    const double next = profile.y[index + step];
+    if (next < peak.cut) return CQTXError::QTX_OK;
+    if (endsInValley) {
+      if (next < valley) return CQTXError::QTX_OK;
+    } else {
+      const auto distance = static_cast<double>(std::abs(index + step - peak.top));
+      const double threshold = distance < nearby ? kToleratedRise * peak.height : peak.height;
+      if (next > threshold) return CQTXError::CENTROID_PEAK_PART_OF_OTHER_PEAK;
+    }
+  }
+  return CQTXError::CENTROID_LIM_OUT_OF_RANGE;
+}
+
+// Where one flank, which the walk to the cut level left at the index `limit`, has the level `half`.
+double HalfHeightPosition(const PeakProfile& profile, const Peak& peak, double half,
+                          std::int64_t limit, int step) {
+  const double* const y = profile.y;
+  if (y[limit] == half) return static_cast<double>(limit);
+  if (y[limit] < half) {
+    std::int64_t index = limit;
+    while (index != peak.top && !(y[index] > half)) index -= step;
+    if (y[index] > half) return profile.Crossing(index, step, half);
+    // The maximum does not rise above the baseline: the crossing lies beyond it.
+    const std::int64_t beyond = peak.top - step;
+    return profile.Has(beyond) ? profile.Crossing(beyond, step, half)
+                               : static_cast<double>(peak.top);
+  }
+
+  const std::int64_t end = step < 0 ? profile.lo : profile.hi;
+  std::int64_t lowest = limit;
+  for (std::int64_t index = limit;; index += step) {
+    if (y[index] < half) {
+      return index == end ? static_cast<double>(end) : profile.Crossing(index, -step, half);
+    }
+    if (y[index] < y[lowest]) lowest = index;
+    if (y[index] > peak.height) return static_cast<double>(lowest);
+    if (index == end) break;
+  }
+  // On the left the point before the range still counts.
+  return step < 0 && profile.Has(end - 1) ? profile.Crossing(end - 1, 1, half)
+                                          : static_cast<double>(end);
+}
+
+// Finds the maximum and the flanks of one peak, starting from peak.top.
+int FindPeakLimits(const PeakProfile& profile, const PeakRule& rule, Peak& peak) {
+  peak.leftHalf = static_cast<double>(profile.lo);
+  peak.rightHalf = static_cast<double>(profile.hi);
+  if (!profile.IsSearchedAt(peak.top)) return CQTXError::CENTROID_MAX_OUT_OF_RANGE;
+  peak.height = profile.y[peak.top];
+  if (!rule.givenMaximum) {
+    const int status = FindLocalMaximum(profile, peak.top);
+    if (status != CQTXError::QTX_OK) return status;
+    peak.height = profile.y[peak.top];
+  }
+  peak.cut = rule.baseline + (peak.height - rule.baseline) * rule.percent * 0.01;
+  if (peak.cut > peak.height) return CQTXError::CENTROID_PEAK_TOO_SMALL;
+
+  std::int64_t left;
+  const int leftStatus = WalkToCut(profile, rule, peak, -1, left);
+  peak.leftHalf = static_cast<double>(left);
+  if (leftStatus == CQTXError::CENTROID_PEAK_PART_OF_OTHER_PEAK) return leftStatus;
+  peak.leftLimit = leftStatus == CQTXError::QTX_OK ? profile.Crossing(left, -1, peak.cut) : left;
+
+  std::int64_t right;
+  const int rightStatus = WalkToCut(profile, rule, peak, 1, right);
+  peak.rightHalf = static_cast<double>(right);
+  if (rightStatus == CQTXError::CENTROID_PEAK_PART_OF_OTHER_PEAK) return rightStatus;
+  peak.rightLimit = rightStatus == CQTXError::QTX_OK ? profile.Crossing(right, 1, peak.cut) : right;
+
+  // Infinite values leave no crossing.
+  if (std::isnan(peak.leftLimit) || std::isnan(peak.rightLimit)) {
+    return CQTXError::CENTROID_RESULT_OUT_OF_RANGE;
+  }
+  if (rule.percent > 50.0 && rule.cutWidth) {
+    peak.leftHalf = peak.leftLimit;
+    peak.rightHalf = peak.rightLimit;
+  } else {
+    const double half = rule.baseline + (peak.height - rule.baseline) / 2.0;
+    peak.leftHalf = HalfHeightPosition(profile, peak, half, left, -1);
+    peak.rightHalf = HalfHeightPosition(profile, peak, half, right, 1);
+  }
+  return leftStatus != CQTXError::QTX_OK ? leftStatus : rightStatus;
+}
+
+// Area and first moment of the linearly interpolated profile above the cut levels of peaks.
+struct Moments {
+  int origin;  // from which positions are measured, near the peaks so that nothing cancels
+  double area = 0.0;
+  double first = 0.0;
+
+  void Add(const double* y, const Peak& peak, bool partialEnds) {
+    const auto a = static_cast<std::int64_t>(std::ceil(peak.leftLimit));
+    const auto b = static_cast<std::int64_t>(std::floor(peak.rightLimit));
+    const auto height = [&](std::int64_t index) { return y[index] - peak.cut; };
+    const auto add = [this](double part, double position) {
+      area += part;
+      first += part * (position - origin);
+    };
+    for (std::int64_t j = a + 1; j < b; ++j) add(height(j), static_cast<double>(j));
+    const auto from = static_cast<double>(a);
+    const auto to = static_cast<double>(b);
+    add(0.5 * height(a), from + 1.0 / 3.0);
+    add(0.5 * height(b), to - 1.0 / 3.0);
+    if (partialEnds) {
+      add(0.5 * height(a) * (from - peak.leftLimit), (2.0 * from + peak.leftLimit) / 3.0);
+      add(0.5 * height(b) * (peak.rightLimit - to), (2.0 * to + peak.rightLimit) / 3.0);
+    }
+  }
+};
+
+struct StdOutputs {
+  int& idx;
+  double& centroid;
+  double& height;
+  double& leftLimit;
+  double& rightLimit;
+  double& leftHalf;
+  double& rightHalf;
+
+  int Fail(int status) const {
+    centroid = leftLimit = rightLimit = idx;
+    return status;
+  }
+};
+
+int FinishCentroid(const PeakProfile& profile, const Moments& moments, const StdOutputs& out) {
+  if (moments.area != 0.0) {
+    out.centroid = moments.origin + moments.first / moments.area;
+    return CQTXError::QTX_OK;
+  }
+  if (!profile.Has(out.idx)) return out.Fail(CQTXError::CENTROID_MAX_OUT_OF_RANGE);
+  out.centroid = out.idx;
+  out.height = profile.y[out.idx];
+  return CQTXError::CENTROID_DENOMINATOR_ZERO;
+}
+
+int CentroidOfOne(const PeakProfile& profile, const PeakRule& rule, bool partialEnds,
+                  const StdOutputs& out) {
+  Peak peak{.top = out.idx, .height = out.height};
+  const int status = FindPeakLimits(profile, rule, peak);
+  out.idx = peak.top;
+  out.height = peak.height;
+  out.leftHalf = peak.leftHalf;
+  out.rightHalf = peak.rightHalf;
+  if (status != CQTXError::QTX_OK) return out.Fail(status);
+  out.leftLimit = peak.leftLimit;
+  out.rightLimit = peak.rightLimit;
+  Moments moments{.origin = peak.top};
+  moments.Add(profile.y, peak, partialEnds);
+  return FinishCentroid(profile, moments, out);
+}
+
+int CentroidOfSeveral(const PeakProfile& profile, const PeakRule& rule, bool partialEnds,
+                      const std::vector<int>& tops, const StdOutputs& out) {
+  Moments moments{.origin = tops.empty() ? 0 : tops.front()};
+  bool isFirst = true;
+  double lastLeft = 0.0;
+  double lastRight = 0.0;
+  for (std::size_t k = 0; k < tops.size(); ++k) {
+    Peak peak{.top = tops[k], .height = 0.0};
+    const int status = FindPeakLimits(profile, rule, peak);
+    out.rightHalf = peak.rightHalf;
+    if (k == 0) out.leftHalf = peak.leftHalf;
+    if (status == CQTXError::CENTROID_PEAK_TOO_SMALL) continue;
+    if (status != CQTXError::QTX_OK && status != CQTXError::CENTROID_LIM_OUT_OF_RANGE) {
+      return out.Fail(status);
+    }
+    // Maxima with no cut between them share their region, which counts once.
+    if (isFirst || (peak.leftLimit > lastLeft && peak.rightLimit > lastRight)) {
+      moments.Add(profile.y, peak, partialEnds);
+    }
+    if (isFirst) out.leftLimit = peak.leftLimit;
+    if (k + 1 == tops.size()) out.rightLimit = peak.rightLimit;
+    if (tops[k] == out.idx) out.height = peak.height;
+    isFirst = false;
+    lastLeft = peak.leftLimit;
+    lastRight = peak.rightLimit;
+  }
+  return FinishCentroid(profile, moments, out);
+}
+
+int StdCentroidIn(const PeakProfile& profile, const PeakRule& rule, bool partialEnds,
+                  const std::vector<int>* peaks, const StdOutputs& out) {
+  if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
+  if (rule.givenMaximum && !rule.riseCheck && peaks != nullptr) {
+    return CentroidOfSeveral(profile, rule, partialEnds, *peaks, out);
+  }
+  return CentroidOfOne(profile, rule, partialEnds, out);
+}
+
+}  // namespace
+
+int CCentroid::StdCentroid(const double* y, int n, int lo, int hi, int& idx, double percent,
+                           double& centroid, double& height, double& leftLimit, double& rightLimit,
+                           double& leftHalf, double& rightHalf, double baseline, bool partialEnds,
+                           bool givenMaximum, double valley, const std::vector<int>* peaks,
+                           bool riseCheck, bool cutWidth) const {
+  return StdCentroidIn(PeakProfile::OfArray(y, n, lo, hi),
+                       {percent, baseline, valley, givenMaximum, riseCheck, cutWidth}, partialEnds,
+                       peaks, {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
+}
+
+int CCentroid::StdCentroid(const std::vector<double>& y, int lo, int hi, int& idx, double percent,
+                           double& centroid, double& height, double& leftLimit, double& rightLimit,
+                           double& leftHalf, double& rightHalf, double baseline, bool partialEnds,
+                           bool givenMaximum, double valley, const std::vector<int>* peaks,
+                           bool riseCheck, bool cutWidth) const {
+  return StdCentroidIn(PeakProfile::OfRange(y, lo, hi),
+                       {percent, baseline, valley, givenMaximum, riseCheck, cutWidth}, partialEnds,
+                       peaks, {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
+}
+
+int CCentroid::AreaBasedCentroid(const double* y, int n, int lo, int hi, int& idx, double percent,
+                                 double& centroid, double& height, double& leftLimit,
+                                 double& rightLimit, double& width, double& area, double baseline) {
+  return AreaBasedCentroidIn(PeakProfile::OfArray(y, n, lo, hi), idx, percent, centroid, height,
+                             leftLimit, rightLimit, width, area, baseline);
+}
+
+int CCentroid::AreaBasedCentroid(const std::vector<double>& y, int lo, int hi, int& idx,
+                                 double percent, double& centroid, double& height,
+                                 double& leftLimit, double& rightLimit, double& width, double& area,
+                                 double baseline) {
+  return AreaBasedCentroidIn(PeakProfile::OfRange(y, lo, hi), idx, percent, centroid, height,
+                             leftLimit, rightLimit, width, area, baseline);
+}
+
+int CCentroid::AreaBasedCentroidIn(const PeakProfile& profile, int& idx, double percent,
+                                   double& centroid, double& height, double& leftLimit,
+                                   double& rightLimit, double& width, double& area,
+                                   double baseline) {
+  // A Gaussian one standard deviation from its centre: its height there in percent, the ratio of
+  // its area to that between both such points, and its width at half height in standard deviations.
+  constexpr double kPercentAtSigma = 60.65;
+  constexpr double kAreaBetweenSigmas = 1.46;
+  constexpr double kHalfWidth = 2.3548200450309493;
+
+  if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
+  Peak peak{.top = idx, .height = height, .leftLimit = leftLimit, .rightLimit = rightLimit};
+  int status = FindPeakLimits(profile, {percent, baseline}, peak);
+  idx = peak.top;
+  height = peak.height;
+  leftLimit = peak.leftLimit;
+  rightLimit = peak.rightLimit;
+  if (status != CQTXError::QTX_OK) return status;
+
+  double aboveCut = 0.0;
+  double moment = 0.0;
+  status = IntegrateAbove(peak.cut, profile, leftLimit, rightLimit, idx, aboveCut, &moment);
+  if (status != CQTXError::QTX_OK) return status;
+  if (aboveCut == 0.0) return CQTXError::CENTROID_DENOMINATOR_ZERO;
+  centroid = idx + moment / aboveCut;
+
+  if (FindPeakLimits(profile, {kPercentAtSigma, baseline}, peak) != CQTXError::QTX_OK) {
+    return CQTXError::CENTROID_INTEGRATION_ERROR;
+  }
+  const double twoSigma = peak.rightLimit - peak.leftLimit;
+  width = 0.5 * twoSigma * kHalfWidth;
+  double aboveSigmaLevel = 0.0;
+  status = IntegrateAbove(peak.cut, profile, peak.leftLimit, peak.rightLimit, idx, aboveSigmaLevel,
+                          nullptr);
+  if (status != CQTXError::QTX_OK) return status;
+  area = kAreaBetweenSigmas * (aboveSigmaLevel + twoSigma * peak.cut);
+  return CQTXError::QTX_OK;
+}
+
+int CCentroid::IntegrateAbove(double level, const PeakProfile& profile, double from, double to,
+                              int origin, double& area, double* moment) {
+  int status = CQTXError::QTX_OK;
+  Guarded(status, CQTXError::CENTROID_ARRAY, [&] {
+    m_x.clear();
+    m_y.clear();
+    const auto add = [&](double position, double height) {
+      m_x.push_back(position - origin);
+      m_y.push_back(height);
+    };
+    // The start is rounded to the nearest point, the end stops at the crossing.
+    const auto first = static_cast<std::int64_t>(from + 0.5);
+    const auto last = static_cast<std::int64_t>(to);
+    if (static_cast<double>(first) > from) add(from, 0.0);
+    for (std::int64_t j = first; j <= last; ++j) add(static_cast<double>(j), profile.y[j] - level);
+    if (static_cast<double>(last) < to) add(to, 0.0);
+
+    const CIntegration integration;
+    const auto points = static_cast<unsigned>(m_x.size());
+    double error;
+    status = integration.DiscrIntegrFourPoint(m_x.data(), m_y.data(), points, area, error);
+    if (status == CQTXError::QTX_OK && moment != nullptr) {
+      m_xy.resize(points);
+      std::ranges::transform(m_x, m_y, m_xy.begin(), std::multiplies());
+      integration.DiscrIntegrFourPoint(m_x.data(), m_xy.data(), points, *moment, error);
+    }
+    if (status != CQTXError::QTX_OK) status = CQTXError::CENTROID_INTEGRATION_ERROR;
+  });
+  return status;
+}
+
+}  // namespace ZELM::QTX
