@@ -25,7 +25,8 @@ class ResultKind : public Base {
 
 // Makes Self the parameter class with the given identifier, copied by kind like every parameter
 // class. Base is Self's base in its family, Mixins are further bases that have an
-// InvalidateParameter() of their own. A class adds its settings and repeats the assignment by kind:
+// InvalidateParameter() and a SetVariables() of their own. A class adds its settings and repeats
+// the assignment by kind:
 //
 //   class CGaussParameter : public ParameterKind<CGaussParameter, CSmoothingParameter,
 //                                                CParameter::GAUSS_PARAMETER> {
@@ -71,7 +72,11 @@ class ParameterKind : public Base, public Mixins... {
  protected:
   ParameterKind() = default;
   ParameterKind(const ParameterKind&) = default;
-  ParameterKind& operator=(const ParameterKind&) = default;
+  ParameterKind& operator=(const ParameterKind& other) {
+    Base::operator=(other);
+    (Mixins::SetVariables(other), ...);
+    return *this;
+  }
 
   Family* DoCopy() const override { return new Self(static_cast<const Self&>(*this)); }
   void InvalidateParameter() override { AsSelf() = Self(); }

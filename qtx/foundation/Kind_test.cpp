@@ -53,6 +53,7 @@ class CNoiseSettings {
  public:
   virtual ~CNoiseSettings() = default;
   virtual void InvalidateParameter() { noise = 0.0; }
+  void SetVariables(const CNoiseSettings& other) { noise = other.noise; }
   double noise = 0.0;
 };
 

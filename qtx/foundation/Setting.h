@@ -12,9 +12,11 @@ class Setting {
   constexpr Setting() = default;
   constexpr explicit Setting(T unsetValue) : m_value(std::move(unsetValue)) {}
 
-  void Set(T value) {
+  // Takes any value; the answer is that of all setters, whether the value was stored unchanged.
+  bool Set(T value) {
     m_value = std::move(value);
     m_isSet = true;
+    return true;
   }
 
   // Takes the value when the condition holds; otherwise keeps what it had. A condition such as
@@ -29,6 +31,18 @@ class Setting {
     const bool fits = low <= value && value <= high;
     Set(fits ? value : value > high ? high : low);
     return fits;
+  }
+
+  // Takes low in place of smaller values and NaN.
+  bool SetAtLeast(T value, T low) {
+    const bool fits = value >= low;
+    Set(fits ? value : low);
+    return fits;
+  }
+
+  // Takes the value unless one is set.
+  void SetDefault(T value) {
+    if (!m_isSet) Set(std::move(value));
   }
 
   // Writes the value only when it is set; tells whether it is.

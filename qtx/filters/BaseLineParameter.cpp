@@ -1,0 +1,20 @@
+#include "qtx/filters/BaseLineParameter.h"
+
+namespace ZELM::QTX {
+
+void CMedianBaseLineParameter::InvalidateParameter() {
+  CMedianBaseLineParameter unset;
+  unset.CHistogramNoiseParameter::SetVariables(*this);
+  *this = unset;
+}
+
+bool CTopHatBaseLineParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {
+  CHistogramNoiseParameter::Set_InstrumentMode(mode);
+  m_own.positiveValuesOnly.SetDefault(mode == 4 || mode == 5);
+  m_own.prefiltering.SetDefault(true);
+  m_own.subtractMedian.SetDefault(false);
+  m_own.minimalRelativeWidth.SetDefault(mode == 1 ? 0.1 : 0.0);
+  return true;
+}
+
+}  // namespace ZELM::QTX

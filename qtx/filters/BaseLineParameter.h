@@ -1,0 +1,383 @@
+#pragma once
+
+#include "qtx/filters/BaseFilterParameter.h"
+#include "qtx/filters/HistogramNoiseParameter.h"
+#include "qtx/foundation/IProgressEvent.h"
+#include "qtx/foundation/IRequest.h"
+
+namespace ZELM::QTX {
+
+// Settings that baselines share. Each baseline takes the class of its own alone, and replaces what
+// is unset by its own defaults. Setters tell whether they stored the value unchanged; the clamping
+// ones store the nearest value allowed.
+class CBaseLineParameter : public ParameterKind<CBaseLineParameter, CBaseFilterParameter,
+                                                CParameter::BASELINE_PARAMETER> {
+ public:
+  using E_INSTRUMENTMODE = QTX::E_INSTRUMENTMODE;
+  using ParameterKind::operator=;
+
+  // From 0, a baseline that follows the signal loosely, to 1; clamped.
+  virtual bool Set_Flatness(double flatness) {
+    return m_own.flatness.SetClamped(flatness, 0.0, 1.0);
+  }
+  virtual bool Get_Flatness(double& flatness) const { return m_own.flatness.Get(flatness); }
+  // In units of mass, from 0 on; clamped. Replaces the flatness.
+  virtual bool Set_SegmentWidth(double width) { return m_own.segmentWidth.SetAtLeast(width, 0.0); }
+  virtual bool Get_SegmentWidth(double& width) const { return m_own.segmentWidth.Get(width); }
+
+  virtual bool Set_NoNoiseCalculation(bool skip) { return m_own.noNoiseCalculation.Set(skip); }
+  virtual bool Get_NoNoiseCalculation(bool& skip) const {
+    return m_own.noNoiseCalculation.Get(skip);
+  }
+
+ private:
+  struct {
+    Setting<double> flatness;
+    Setting<double> segmentWidth;
+    Setting<bool> noNoiseCalculation;
+  } m_own;
+};
+
+// The running average that leaves out points outside two adaptive bands of noise.
+class CSlidingBaseLineParameter
+    : public ParameterKind<CSlidingBaseLineParameter, CBaseLineParameter,
+                           CParameter::SLIDING_BASELINE_PARAMETER> {
+ public:
+  using ParameterKind::operator=;
+
+  // Points within the noise become 0.
+  void Set_NoiseToZero(bool use) { m_own.noiseToZero.Set(use); }
+  bool Get_NoiseToZero(bool& use) const { return m_own.noiseToZero.Get(use); }
+  // The points over which the average forgets.
+  void Set_AveragingWidth(double points) { m_own.averagingWidth.Set(points); }
+  bool Get_AveragingWidth(double& points) const { return m_own.averagingWidth.Get(points); }
+
+  // Where the average and the noise start.
+  void Set_GuessedAverage(double average) { m_own.guessedAverage.Set(average); }
+  bool Get_GuessedAverage(double& average) const { return m_own.guessedAverage.Get(average); }
+  void Set_GuessedNoise(double noise) { m_own.guessedNoise.Set(noise); }
+  bool Get_GuessedNoise(double& noise) const { return m_own.guessedNoise.Get(noise); }
+
+  void Set_Average(double average) { m_own.average.Set(average); }
+  bool Get_Average(double& average) const { return m_own.average.Get(average); }
+  void Set_Noise(double noise) { m_own.noise.Set(noise); }
+  bool Get_Noise(double& noise) const { return m_own.noise.Get(noise); }
+  void Set_MinimalNoise(double noise) { m_own.minimalNoise.Set(noise); }
+  bool Get_MinimalNoise(double& noise) const { return m_own.minimalNoise.Get(noise); }
+
+  // How long the signal stays outside a band before the band widens, as a part of the averaging
+  // width.
+  void Set_RelWidthLowerNoiseBand(double width) { m_own.relWidthLowerNoiseBand.Set(width); }
+  bool Get_RelWidthLowerNoiseBand(double& width) const {
+    return m_own.relWidthLowerNoiseBand.Get(width);
+  }
+  void Set_RelWidthUpperNoiseBand(double width) { m_own.relWidthUpperNoiseBand.Set(width); }
+  bool Get_RelWidthUpperNoiseBand(double& width) const {
+    return m_own.relWidthUpperNoiseBand.Get(width);
+  }
+
+ private:
+  struct {
+    Setting<bool> noiseToZero;
+    Setting<double> averagingWidth;
+    Setting<double> guessedAverage;
+    Setting<double> guessedNoise;
+    Setting<double> average;
+    Setting<double> noise;
+    Setting<double> minimalNoise;
+    Setting<double> relWidthLowerNoiseBand;
+    Setting<double> relWidthUpperNoiseBand;
+  } m_own;
+};
+
+class CTangentialBaseLineParameter
+    : public ParameterKind<CTangentialBaseLineParameter, CBaseLineParameter,
+                           CParameter::TANGENTIAL_BASELINE_PARAMETER> {
+ public:
+  using ParameterKind::operator=;
+};
+
+// The mean of the points within the noise.
+class CMeanBaselineParameter : public ParameterKind<CMeanBaselineParameter, CBaseLineParameter,
+                                                    CParameter::MEAN_BASELINE_PARAMETER> {
+ public:
+  using ParameterKind::operator=;
+};
+
+// The median of each segment of the spectrum. Unsetting the parameter leaves the settings of the
+// histogram noise as they are.
+class CMedianBaseLineParameter
+    : public ParameterKind<CMedianBaseLineParameter, CBaseLineParameter,
+                           CParameter::MEDIAN_BASELINE_PARAMETER, CHistogramNoiseParameter> {
+ public:
+  // How the noise is found.
+  enum ENUM_MEDIAN_BASELINE_NOISE_MODUS : int {
+    LAGGED_DIFFERENCES = 0,
+    LAGGED_DIFFERENCES_BY_DENSITY = 1,  // with lags that follow the density of the points
+    MEAN_DEVIATION = 2,
+    LIMITED_MEAN_DEVIATION = 3,  // by the height of the baseline
+    HISTOGRAM_NOISE = 4,
+  };
+  using ParameterKind::operator=;
+
+  void Set_MedianBaseLineNoiseModus(ENUM_MEDIAN_BASELINE_NOISE_MODUS modus) {
+    m_own.noiseModus.Set(modus);
+  }
+  bool Get_MedianBaseLineNoiseModus(ENUM_MEDIAN_BASELINE_NOISE_MODUS& modus) const {
+    return m_own.noiseModus.Get(modus);
+  }
+  // The quantile that counts as the baseline.
+  void Set_MedianLevel(double level) { m_own.medianLevel.Set(level); }
+  bool Get_MedianLevel(double& level) const { return m_own.medianLevel.Get(level); }
+  // Comes before the segment width.
+  bool Set_OldSegmentWidth(double width) { return m_own.oldSegmentWidth.SetAtLeast(width, 0.0); }
+  bool Get_OldSegmentWidth(double& width) const { return m_own.oldSegmentWidth.Get(width); }
+
+ protected:
+  void InvalidateParameter() override;
+
+ private:
+  struct {
+    Setting<ENUM_MEDIAN_BASELINE_NOISE_MODUS> noiseModus;
+    Setting<double> medianLevel{0.5};
+    Setting<double> oldSegmentWidth;
+  } m_own;
+};
+
+// A pyramid of levels, each with half the points of the one below.
+class CHierarchBaseLineParameter
+    : public ParameterKind<CHierarchBaseLineParameter, CBaseLineParameter,
+                           CParameter::HIERARCH_BASELINE_PARAMETER> {
+ public:
+  // What the pyramid over a sequence of spectra is fed with.
+  enum ENUM_HIERARCH_BASELINE_CALC_MODUS : int {
+    INTENSITIES = 0,
+    ROUGHNESS = 1,
+    INTENSITIES_AND_ROUGHNESS = 2,
+  };
+  using ParameterKind::operator=;
+
+  // Modes from 1 on; mode 0 is that of an unset value.
+  bool Set_CalcMode(ENUM_HIERARCH_BASELINE_CALC_MODUS mode) {
+    return m_own.calcMode.SetIf(mode >= 1, mode);
+  }
+  bool Get_CalcMode(ENUM_HIERARCH_BASELINE_CALC_MODUS& mode) const {
+    return m_own.calcMode.Get(mode);
+  }
+  bool Set_NoiseFactor(double factor) { return m_own.noiseFactor.Set(factor); }
+  bool Get_NoiseFactor(double& factor) const { return m_own.noiseFactor.Get(factor); }
+  // Comes before the segment width.
+  bool Set_OldSegmentWidth(double width) { return m_own.oldSegmentWidth.SetAtLeast(width, 0.0); }
+  bool Get_OldSegmentWidth(double& width) const { return m_own.oldSegmentWidth.Get(width); }
+
+  // The host's interfaces, which must outlive the parameter and its copies. Null unsets them.
+  bool Set_IRequest(IRequest* request) { return SetInterface(m_own.request, request); }
+  bool Get_IRequest(IRequest** request) const { return m_own.request.Get(*request); }
+  bool Set_IProgressEvent(IProgressEvent* progress) {
+    return SetInterface(m_own.progress, progress);
+  }
+  bool Get_IProgressEvent(IProgressEvent** progress) const { return m_own.progress.Get(*progress); }
+
+ private:
+  template <class Interface>
+  static bool SetInterface(Setting<Interface*>& setting, Interface* host) {
+    setting.Unset();
+    return setting.SetIf(host != nullptr, host);
+  }
+
+  struct {
+    Setting<ENUM_HIERARCH_BASELINE_CALC_MODUS> calcMode;
+    Setting<double> noiseFactor{1.0};
+    Setting<double> oldSegmentWidth;
+    Setting<IRequest*> request;
+    Setting<IProgressEvent*> progress;
+  } m_own;
+};
+
+// The lower convex hull of the spectrum, first generation.
+class CConvexHullBaseLineParameter
+    : public ParameterKind<CConvexHullBaseLineParameter, CBaseLineParameter,
+                           CParameter::CONVEX_HULL_BASELINE_PARAMETER> {
+ public:
+  using ParameterKind::operator=;
+};
+
+// The second generation, with a flatness of its own and no segments.
+class CConvexHullV2BaseLineParameter
+    : public ParameterKind<CConvexHullV2BaseLineParameter, CBaseLineParameter,
+                           CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER> {
+ public:
+  using ParameterKind::operator=;
+
+  // Negative intensities become 0.
+  bool Set_PositiveValuesOnly(bool use) { return m_own.positiveValuesOnly.Set(use); }
+  bool Get_PositiveValuesOnly(bool& use) const { return m_own.positiveValuesOnly.Get(use); }
+  // The least distance of the nodes, in units of mass.
+  bool Set_LowerDistanceLimit(double distance) { return m_own.lowerDistanceLimit.Set(distance); }
+  bool Get_LowerDistanceLimit(double& distance) const {
+    return m_own.lowerDistanceLimit.Get(distance);
+  }
+  bool Set_LogScalingForNoise(bool use) { return m_own.logScalingForNoise.Set(use); }
+  bool Get_LogScalingForNoise(bool& use) const { return m_own.logScalingForNoise.Get(use); }
+  bool Set_MaxSegmentsForNoise(unsigned int count) { return m_own.maxSegmentsForNoise.Set(count); }
+  bool Get_MaxSegmentsForNoise(unsigned int& count) const {
+    return m_own.maxSegmentsForNoise.Get(count);
+  }
+
+ private:
+  bool Set_Flatness(double) override { return false; }
+  bool Get_Flatness(double&) const override { return false; }
+  bool Set_SegmentWidth(double) override { return false; }
+  bool Get_SegmentWidth(double&) const override { return false; }
+
+  struct {
+    Setting<bool> positiveValuesOnly{true};
+    Setting<double> lowerDistanceLimit{10.0};
+    Setting<bool> logScalingForNoise;
+    Setting<unsigned int> maxSegmentsForNoise{100};
+  } m_own;
+};
+
+// The third generation, with a flatness of 0.8 from the start and no segments.
+class CConvexHullV3BaseLineParameter
+    : public ParameterKind<CConvexHullV3BaseLineParameter, CBaseLineParameter,
+                           CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER,
+                           CHistogramNoiseParameter> {
+ public:
+  using ParameterKind::operator=;
+  CConvexHullV3BaseLineParameter() { Set_Flatness(0.8); }
+
+  // Negative intensities become 0.
+  bool Set_PositiveValuesOnly(bool use) { return m_own.positiveValuesOnly.Set(use); }
+  bool Get_PositiveValuesOnly(bool& use) const { return m_own.positiveValuesOnly.Get(use); }
+  // The least distance of the nodes, in units of mass.
+  bool Set_LowerDistanceLimit(double distance) { return m_own.lowerDistanceLimit.Set(distance); }
+  bool Get_LowerDistanceLimit(double& distance) const {
+    return m_own.lowerDistanceLimit.Get(distance);
+  }
+
+ private:
+  bool Set_SegmentWidth(double) override { return false; }
+  bool Get_SegmentWidth(double&) const override { return false; }
+
+  struct {
+    Setting<bool> positiveValuesOnly{true};
+    Setting<double> lowerDistanceLimit{10.0};
+  } m_own;
+};
+
+// The morphological opening of the spectrum. Its width follows the mass: there is neither flatness
+// nor segment width.
+class CTopHatBaseLineParameter
+    : public ParameterKind<CTopHatBaseLineParameter, CBaseLineParameter,
+                           CParameter::TOP_HAT_BASELINE_PARAMETER, CHistogramNoiseParameter> {
+ public:
+  using ParameterKind::InvalidateParameter;
+  using ParameterKind::operator=;
+  CTopHatBaseLineParameter() { m_own.prefiltering.Set(true); }
+
+  // Gives the settings that are unset, those of the noise included, their default for the
+  // instrument.
+  bool Set_InstrumentMode(E_INSTRUMENTMODE mode);
+
+  // Negative intensities become 0.
+  bool Set_PositiveValuesOnly(bool use) { return m_own.positiveValuesOnly.Set(use); }
+  bool Get_PositiveValuesOnly(bool& use) const { return m_own.positiveValuesOnly.Get(use); }
+  // Smoothes the spectrum by a running quartile first.
+  bool Set_Prefiltering(bool use) { return m_own.prefiltering.Set(use); }
+  bool Get_Prefiltering(bool& use) const { return m_own.prefiltering.Get(use); }
+  bool Set_SubtractMedian(bool use) { return m_own.subtractMedian.Set(use); }
+  bool Get_SubtractMedian(bool& use) const { return m_own.subtractMedian.Get(use); }
+  // The least width of the opening, as a part of the mass. The value is given out even while unset.
+  bool Set_MinimalRelativeWidthStructuringElement(double width) {
+    return m_own.minimalRelativeWidth.Set(width);
+  }
+  bool Get_MinimalRelativeWidthStructuringElement(double& width) const {
+    width = m_own.minimalRelativeWidth.Value();
+    return m_own.minimalRelativeWidth.Has();
+  }
+  // The noise around a running mean, unless the old histogram noise is asked for.
+  void Set_UseVarianceNoise(bool use) { m_own.useVarianceNoise = use; }
+  bool Get_UseVarianceNoise() const { return m_own.useVarianceNoise; }
+
+ private:
+  bool Set_Flatness(double) override { return false; }
+  bool Get_Flatness(double&) const override { return false; }
+  bool Set_SegmentWidth(double) override { return false; }
+  bool Get_SegmentWidth(double&) const override { return false; }
+
+  struct {
+    Setting<bool> positiveValuesOnly;
+    Setting<bool> prefiltering;
+    Setting<bool> subtractMedian;
+    Setting<double> minimalRelativeWidth;
+    bool useVarianceNoise = true;
+  } m_own;
+};
+
+// The noise level of ion trap spectra, from a histogram of the derivative.
+class CHalvornHistBaseLineParameter
+    : public ParameterKind<CHalvornHistBaseLineParameter, CBaseLineParameter,
+                           CParameter::HALVORN_HIST_BASELINE_PARAMETER> {
+ public:
+  using ParameterKind::operator=;
+
+  // The order of derivative that the signal is, and the one to look at; negative ones become 0.
+  bool Set_CurrentDerivative(int order) { return m_own.currentDerivative.SetAtLeast(order, 0); }
+  bool Get_CurrentDerivative(int& order) const { return m_own.currentDerivative.Get(order); }
+  bool Set_Derivative(int order) { return m_own.derivative.SetAtLeast(order, 0); }
+  bool Get_Derivative(int& order) const { return m_own.derivative.Get(order); }
+  void Set_SmoothingWidth(int width) { m_own.smoothingWidth.Set(width); }
+  bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
+
+  // Floors of the noise, which the instrument gives.
+  void Set_HalvornAnalyticalNoise(double noise) { m_own.analyticalNoise.Set(noise); }
+  bool Get_HalvornAnalyticalNoise(double& noise) const { return m_own.analyticalNoise.Get(noise); }
+  void Set_HalvornElectronicNoise(double noise) { m_own.electronicNoise.Set(noise); }
+  bool Get_HalvornElectronicNoise(double& noise) const { return m_own.electronicNoise.Get(noise); }
+
+  void Set_Maximal2HistogramBins(bool use) { m_own.maximal2HistogramBins = use; }
+  bool Get_Maximal2HistogramBins() const { return m_own.maximal2HistogramBins; }
+
+ private:
+  struct {
+    Setting<int> currentDerivative;
+    Setting<int> derivative;
+    Setting<int> smoothingWidth;
+    Setting<double> analyticalNoise;
+    Setting<double> electronicNoise;
+    bool maximal2HistogramBins = true;
+  } m_own;
+};
+
+// The most frequent intensity of overlapping windows.
+class CLocalHistogramBaseLineParameter
+    : public ParameterKind<CLocalHistogramBaseLineParameter, CBaseLineParameter,
+                           CParameter::LOCAL_HISTOGRAM_BASELINE_PARAMETER> {
+ public:
+  using ParameterKind::operator=;
+
+  void Set_SmoothingWidth(unsigned int width) { m_own.smoothingWidth.Set(width); }
+  bool Get_SmoothingWidth(unsigned int& width) const { return m_own.smoothingWidth.Get(width); }
+  void Set_NumberOfBins(unsigned int count) { m_own.numberOfBins.Set(count); }
+  bool Get_NumberOfBins(unsigned int& count) const { return m_own.numberOfBins.Get(count); }
+  // The part of a window that it shares with the next, between 0 and 1. Any other value leaves the
+  // overlap as it was; the answer tells whether there is one.
+  bool Set_Overlap(double overlap) {
+    m_own.overlap.SetIf(overlap > 0.0 && overlap < 1.0, overlap);
+    return m_own.overlap.Has();
+  }
+  bool Get_Overlap(double& overlap) const { return m_own.overlap.Get(overlap); }
+  void Set_SubtractBaseline(bool use) { m_own.subtractBaseline = use; }
+  bool Get_SubtractBaseline() const { return m_own.subtractBaseline; }
+
+ private:
+  struct {
+    Setting<unsigned int> smoothingWidth;
+    Setting<unsigned int> numberOfBins;
+    Setting<double> overlap;
+    bool subtractBaseline = true;
+  } m_own;
+};
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,31 @@
+#include "qtx/filters/HistogramNoiseParameter.h"
+
+namespace ZELM::QTX {
+
+CHistogramNoiseParameter& CHistogramNoiseParameter::operator=(
+    const CHistogramNoiseParameter& other) {
+  if (&other == this) return *this;
+  InvalidateParameter();
+  SetVariables(other);
+  return *this;
+}
+
+bool CHistogramNoiseParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {
+  m_noise.instrumentMode = mode;
+  if (mode == 1) {
+    m_noise.peaklessNoise.SetDefault(true);
+    m_noise.peaklessFactor.SetDefault(1.1);
+    m_noise.peaklessMinWidth.SetDefault(10);
+  }
+  m_noise.minimalNoise.SetDefault(mode == 1 ? 0.0 : 1.0);
+  m_noise.logScaling.SetDefault(false);
+  m_noise.maxSegments.SetDefault(mode == 3 ? 40 : mode == 5 ? 5 : 20);
+  m_noise.useOldHistogramNoise.SetDefault(false);
+  m_noise.useDiff.SetDefault(false);
+  m_noise.distanceBasedCleanup.SetDefault(mode < 1 || mode == 5 || mode > 6);
+  m_noise.limitDynamic.SetDefault(mode == 1);
+  m_noise.monotoneNoiseFct.SetDefault(mode == 1);
+  return true;
+}
+
+}  // namespace ZELM::QTX
