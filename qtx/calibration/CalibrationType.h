@@ -95,11 +95,16 @@ class CalibrationType : public CCalibratorImp {
   void SetBaseCalibMode(int mode) override { m_current.m_nCalibMode = mode; }
   int GetBaseCalibMode() const override { return m_current.m_nCalibMode; }
 
-  // Ends a successful fit, whatever an earlier one left in the error state.
-  bool Succeed() {
+  // Ends a fit: the constants are in force, new ones or, when it failed, those from before. The
+  // error state tells whether they are usable; an error that a failed fit recorded stays.
+  bool FinishFit(bool isFitted) {
     SetCalibrated(true);
-    SetCalibrationError(CheckCalibData());
-    return true;
+    const ERRORCODES error = GetCalibrationError();
+    if (isFitted || error == CQTXError::QTX_OK || error == CQTXError::CALIBRATOR_NOTINIT ||
+        error == CQTXError::CALIBRATOR_DATAINVALID) {
+      SetCalibrationError(CheckCalibData());
+    }
+    return isFitted;
   }
 
   // Replaces a verdict on the main constants by that on the new ones; another error stays.

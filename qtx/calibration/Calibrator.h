@@ -278,6 +278,8 @@ class CCalibrator : public ICalibTransformation {
     }
   };
 
+  friend struct CalibratorAccess;  // lets tests put a strategy of their own to work
+
   ClonePtr<CCalibratorImp> m_strategy;
   int m_nStrategyID = CCalibrationConstants::NO_CALIBRATION;
   mutable ERRORCODES m_error = CQTXError::CALIBRATOR_NOTINIT;

@@ -67,7 +67,7 @@ bool CLinearCalibImp::Calibrate(const CCalibrator&, const std::vector<double>& r
     double correlation = 0.0;
     CDistributions().DoLinearRegression(raw, masses, &a, &b, &correlation);
   }
-  return Succeed();
+  return FinishFit(true);
 }
 
 void CLinearCalibImp::ApplyRawBounds(double low, double) {
