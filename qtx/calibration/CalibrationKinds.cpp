@@ -1,12 +1,14 @@
 #include "qtx/calibration/CalibrationKinds.h"
 
 #include "qtx/calibration/LinearCalibImp.h"
+#include "qtx/calibration/TOFCalibImp.h"
 #include "qtx/foundation/Strategy.h"
 
 namespace ZELM::QTX {
 namespace {
 
 constexpr StrategyRow<CCalibratorImp> kKinds[] = {
+    MakeRow<CCalibratorImp, CTOFCalibImp>(CCalibrationConstants::TOF),
     MakeRow<CCalibratorImp, CLinearCalibImp>(CCalibrationConstants::LINEAR),
 };
 

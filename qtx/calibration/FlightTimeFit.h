@@ -1,0 +1,29 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/calibration/Calibrator.h"
+
+namespace ZELM::QTX {
+
+// The flight time of an ion is a polynomial in the root of its mass. A calibration fits some of the
+// coefficients and keeps the others.
+struct FlightTimeFit {
+  // The coefficients to fit, a bit for each power.
+  enum Coefficients : unsigned { NONE = 0, CONSTANT = 1, ROOT = 2, SQUARE = 4 };
+
+  unsigned fitted = NONE;
+  bool isRobust = false;  // leaves outliers out
+
+  // What a calibration mode fits to that many reference masses. Modes that are no fit give NONE.
+  static FlightTimeFit OfMode(CCalibrator::ENUM_CALIB_MODE mode, std::size_t pairs);
+
+  bool Fits(Coefficients coefficient) const { return (fitted & coefficient) != 0; }
+
+  // Fits the coefficients, lowest power first. False when the data do not determine them, or give
+  // a law in which the flight time does not depend on the root of the mass.
+  bool Run(const std::vector<double>& massRoots, const std::vector<double>& flightTimes,
+           std::vector<double>& coefficients) const;
+};
+
+}  // namespace ZELM::QTX

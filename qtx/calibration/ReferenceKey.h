@@ -1,0 +1,38 @@
+#pragma once
+
+#include <optional>
+
+#include "qtx/foundation/QTXBaseException.h"
+
+namespace ZELM::QTX {
+
+// The acquisition conditions of a reference calibration.
+struct ReferenceKey {
+  unsigned char polarity;
+  unsigned char acquisitionMode;
+  unsigned char scanMode;
+  unsigned char msmsLevel;
+};
+
+// Adds the key of a reference calibration to a strategy. There is none until a reference blob
+// brought it.
+template <class Strategy>
+class WithReferenceKey : public Strategy {
+ public:
+  bool IsValid() const override { return m_key.has_value(); }
+  unsigned char GetPolarity() const override { return Key().polarity; }
+  unsigned char GetAcquisitionMode() const override { return Key().acquisitionMode; }
+  unsigned char GetScanMode() const override { return Key().scanMode; }
+  unsigned char GetMSMSLevel() const override { return Key().msmsLevel; }
+
+ protected:
+  std::optional<ReferenceKey> m_key;
+
+ private:
+  const ReferenceKey& Key() const {
+    if (!m_key) throw CQTXBaseException(CQTXBaseException::INVALID_REFCALIBKEY);
+    return *m_key;
+  }
+};
+
+}  // namespace ZELM::QTX
