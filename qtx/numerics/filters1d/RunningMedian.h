@@ -1,0 +1,65 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/foundation/QTXError.h"
+
+namespace ZELM::QTX {
+
+template <class T>
+class CRunningMedian;
+template <class T>
+struct CRMNode;
+template <class T>
+struct CRMSortnode;
+
+// Working memory of the running median: a value of the window, and the slot of the window that
+// holds it. Data point i has the slot i modulo the window's length.
+template <>
+struct CRMNode<double> {
+  double value;
+  unsigned slot;
+};
+
+// Working memory to sort the first window: a value and its index in the data.
+template <>
+struct CRMSortnode<double> {
+  double value;
+  unsigned index;
+};
+
+// The running quantile of a sequence: the value at a level of 0 (minimum) to 1 (maximum) among the
+// values of a window that slides over the data; 0.5 gives the running median. In a window of even
+// length it is the mean of the two values around the level, except for the minimum and the maximum.
+// NaN counts as larger than all numbers.
+//
+// A step costs time proportional to the logarithm of the window's length.
+template <>
+class CRunningMedian<double> {
+ public:
+  // Without bFullLength, `out` has a value for each of the n - nBlockSize + 1 windows of n points.
+  // With it, `out` has a value for each point, that of the window around the point; the points near
+  // the ends take the value of the first or the last window.
+  //
+  // bMaskZeros leaves out the points between -0.5 and 0.5 and shortens the window by their share.
+  // `out` then has a value for each point, the points left out take that of the point before them,
+  // and it is empty when all points are left out.
+  //
+  // data and out may be the same vector.
+  CQTXError::ERRORCODES RunningMedian(const std::vector<double>& data, unsigned nBlockSize,
+                                      double dLevel, std::vector<double>& out, bool bFullLength,
+                                      bool bMaskZeros) const;
+
+  // The same in memory of the caller, without masking. The three working arrays have nBlockSize
+  // entries each. pWindowValues has room for the value of each window; it is needed with
+  // bFullLength only.
+  CQTXError::ERRORCODES RunningMedian(const double* pData, unsigned nData, unsigned nBlockSize,
+                                      double dLevel, double* pOut, CRMNode<double>* pNodes,
+                                      CRMSortnode<double>* pSortNodes, unsigned* pChecks,
+                                      bool bFullLength, double* pWindowValues) const;
+
+  // Order of two CRMSortnode<double> for qsort: ascending, and of equal values the later one first.
+  static int SortCriterium(const void* a, const void* b);
+};
+
+}  // namespace ZELM::QTX
