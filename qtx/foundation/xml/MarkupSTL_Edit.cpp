@@ -144,7 +144,7 @@ bool CMarkupSTL::AddSubDoc(int after, const char* text) {
   const std::string fragment(WithoutInstruction(text));
   CMarkupSTL alone;
   if (!alone.SetDoc(fragment.c_str()) || !alone.IsOneElement()) {
-    m_error = alone.m_error;
+    if (!alone.m_error.empty()) m_error = alone.m_error;
     return false;
   }
   const std::size_t place = InsertText(m_position.element, after, fragment);

@@ -262,6 +262,7 @@ TEST(MarkupSTL, TakesWholeElementsAsText) {
                                "text", "<?xml", "<?xml?>", static_cast<const char*>(nullptr)}) {
     EXPECT_FALSE(xml.AddChildSubDoc(fragment)) << fragment;
     EXPECT_EQ(xml.GetDoc(), text);
+    EXPECT_NE(xml.GetError(), "");
   }
 }
 
