@@ -4,13 +4,14 @@
 #include <cmath>
 #include <cstdint>
 #include <functional>
-#include <utility>
+#include <vector>
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/Strategy.h"
 #include "qtx/numerics/Integration.h"
 
 namespace ZELM::QTX {
+namespace {
 
 // The values y[first..last], of which lo..hi are searched.
 struct PeakProfile {
@@ -44,8 +45,6 @@ struct PeakProfile {
     return static_cast<double>(from) + step * std::clamp((y[from] - level) / fall, 0.0, 1.0);
   }
 };
-
-namespace {
 
 // How a peak is told from its surroundings.
 struct PeakRule {
@@ -157,17 +156,17 @@ int FindPeakLimits(const PeakProfile& profile, const PeakRule& rule, Peak& peak)
   peak.cut = rule.baseline + (peak.height - rule.baseline) * rule.percent * 0.01;
   if (peak.cut > peak.height) return CQTXError::CENTROID_PEAK_TOO_SMALL;
 
-  std::int64_t left;
-  const int leftStatus = WalkToCut(profile, rule, peak, -1, left);
-  peak.leftHalf = static_cast<double>(left);
+  const auto walk = [&](int step, std::int64_t& index, double& limit, double& half) {
+    const int status = WalkToCut(profile, rule, peak, step, index);
+    limit = status == CQTXError::QTX_OK ? profile.Crossing(index, step, peak.cut) : index;
+    half = static_cast<double>(index);
+    return status;
+  };
+  std::int64_t left, right;
+  const int leftStatus = walk(-1, left, peak.leftLimit, peak.leftHalf);
   if (leftStatus == CQTXError::CENTROID_PEAK_PART_OF_OTHER_PEAK) return leftStatus;
-  peak.leftLimit = leftStatus == CQTXError::QTX_OK ? profile.Crossing(left, -1, peak.cut) : left;
-
-  std::int64_t right;
-  const int rightStatus = WalkToCut(profile, rule, peak, 1, right);
-  peak.rightHalf = static_cast<double>(right);
+  const int rightStatus = walk(1, right, peak.rightLimit, peak.rightHalf);
   if (rightStatus == CQTXError::CENTROID_PEAK_PART_OF_OTHER_PEAK) return rightStatus;
-  peak.rightLimit = rightStatus == CQTXError::QTX_OK ? profile.Crossing(right, 1, peak.cut) : right;
 
   // Infinite values leave no crossing.
   if (std::isnan(peak.leftLimit) || std::isnan(peak.rightLimit)) {
@@ -290,6 +289,98 @@ int StdCentroidIn(const PeakProfile& profile, const PeakRule& rule, bool partial
   return CentroidOfOne(profile, rule, partialEnds, out);
 }
 
+// Integrates the heights above a level, in buffers that the caller keeps.
+struct AreaIntegrator {
+  std::vector<double>& x;
+  std::vector<double>& y;
+  std::vector<double>& xy;
+
+  // Gives the area between two positions and, when asked for, its first moment about the origin.
+  int Integrate(const PeakProfile& profile, double level, double from, double to, int origin,
+                double& area, double* moment) const {
+    int status = CQTXError::QTX_OK;
+    Guarded(status, CQTXError::CENTROID_ARRAY, [&] {
+      x.clear();
+      y.clear();
+      const auto add = [&](double position, double height) {
+        x.push_back(position - origin);
+        y.push_back(height);
+      };
+      // The start is rounded to the nearest point, the end stops at the crossing.
+      const auto first = static_cast<std::int64_t>(from + 0.5);
+      const auto last = static_cast<std::int64_t>(to);
+      if (static_cast<double>(first) > from) add(from, 0.0);
+      for (std::int64_t j = first; j <= last; ++j) {
+        add(static_cast<double>(j), profile.y[j] - level);
+      }
+      if (static_cast<double>(last) < to) add(to, 0.0);
+
+      const CIntegration integration;
+      const auto points = static_cast<unsigned>(x.size());
+      double error;
+      status = integration.DiscrIntegrFourPoint(x.data(), y.data(), points, area, error);
+      if (status != CQTXError::QTX_OK) {
+        status = CQTXError::CENTROID_INTEGRATION_ERROR;
+      } else if (moment != nullptr) {
+        xy.resize(points);
+        std::ranges::transform(x, y, xy.begin(), std::multiplies());
+        integration.DiscrIntegrFourPoint(x.data(), xy.data(), points, *moment, error);
+      }
+    });
+    return status;
+  }
+};
+
+struct AreaOutputs {
+  int& idx;
+  double& centroid;
+  double& height;
+  double& leftLimit;
+  double& rightLimit;
+  double& width;
+  double& area;
+};
+
+int AreaBasedCentroidIn(const PeakProfile& profile, const AreaIntegrator& integrator,
+                        double percent, double baseline, const AreaOutputs& out) {
+  // A Gaussian one standard deviation from its centre: its height there in percent, the ratio of
+  // its area to that between both such points, and its width at half height in standard deviations.
+  constexpr double kPercentAtSigma = 60.65;
+  constexpr double kAreaBetweenSigmas = 1.46;
+  constexpr double kHalfWidth = 2.3548200450309493;
+
+  if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
+  Peak peak{.top = out.idx,
+            .height = out.height,
+            .leftLimit = out.leftLimit,
+            .rightLimit = out.rightLimit};
+  int status = FindPeakLimits(profile, {percent, baseline}, peak);
+  out.idx = peak.top;
+  out.height = peak.height;
+  out.leftLimit = peak.leftLimit;
+  out.rightLimit = peak.rightLimit;
+  if (status != CQTXError::QTX_OK) return status;
+
+  double area = 0.0;
+  double moment = 0.0;
+  status = integrator.Integrate(profile, peak.cut, peak.leftLimit, peak.rightLimit, peak.top, area,
+                                &moment);
+  if (status != CQTXError::QTX_OK) return status;
+  if (area == 0.0) return CQTXError::CENTROID_DENOMINATOR_ZERO;
+  out.centroid = peak.top + moment / area;
+
+  if (FindPeakLimits(profile, {kPercentAtSigma, baseline}, peak) != CQTXError::QTX_OK) {
+    return CQTXError::CENTROID_INTEGRATION_ERROR;
+  }
+  const double twoSigma = peak.rightLimit - peak.leftLimit;
+  out.width = 0.5 * twoSigma * kHalfWidth;
+  status = integrator.Integrate(profile, peak.cut, peak.leftLimit, peak.rightLimit, peak.top, area,
+                                nullptr);
+  if (status != CQTXError::QTX_OK) return status;
+  out.area = kAreaBetweenSigmas * (area + twoSigma * peak.cut);
+  return CQTXError::QTX_OK;
+}
+
 }  // namespace
 
 int CCentroid::StdCentroid(const double* y, int n, int lo, int hi, int& idx, double percent,
@@ -315,86 +406,16 @@ int CCentroid::StdCentroid(const std::vector<double>& y, int lo, int hi, int& id
 int CCentroid::AreaBasedCentroid(const double* y, int n, int lo, int hi, int& idx, double percent,
                                  double& centroid, double& height, double& leftLimit,
                                  double& rightLimit, double& width, double& area, double baseline) {
-  return AreaBasedCentroidIn(PeakProfile::OfArray(y, n, lo, hi), idx, percent, centroid, height,
-                             leftLimit, rightLimit, width, area, baseline);
+  return AreaBasedCentroidIn(PeakProfile::OfArray(y, n, lo, hi), {m_x, m_y, m_xy}, percent,
+                             baseline, {idx, centroid, height, leftLimit, rightLimit, width, area});
 }
 
 int CCentroid::AreaBasedCentroid(const std::vector<double>& y, int lo, int hi, int& idx,
                                  double percent, double& centroid, double& height,
                                  double& leftLimit, double& rightLimit, double& width, double& area,
                                  double baseline) {
-  return AreaBasedCentroidIn(PeakProfile::OfRange(y, lo, hi), idx, percent, centroid, height,
-                             leftLimit, rightLimit, width, area, baseline);
-}
-
-int CCentroid::AreaBasedCentroidIn(const PeakProfile& profile, int& idx, double percent,
-                                   double& centroid, double& height, double& leftLimit,
-                                   double& rightLimit, double& width, double& area,
-                                   double baseline) {
-  // A Gaussian one standard deviation from its centre: its height there in percent, the ratio of
-  // its area to that between both such points, and its width at half height in standard deviations.
-  constexpr double kPercentAtSigma = 60.65;
-  constexpr double kAreaBetweenSigmas = 1.46;
-  constexpr double kHalfWidth = 2.3548200450309493;
-
-  if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
-  Peak peak{.top = idx, .height = height, .leftLimit = leftLimit, .rightLimit = rightLimit};
-  int status = FindPeakLimits(profile, {percent, baseline}, peak);
-  idx = peak.top;
-  height = peak.height;
-  leftLimit = peak.leftLimit;
-  rightLimit = peak.rightLimit;
-  if (status != CQTXError::QTX_OK) return status;
-
-  double aboveCut = 0.0;
-  double moment = 0.0;
-  status = IntegrateAbove(peak.cut, profile, leftLimit, rightLimit, idx, aboveCut, &moment);
-  if (status != CQTXError::QTX_OK) return status;
-  if (aboveCut == 0.0) return CQTXError::CENTROID_DENOMINATOR_ZERO;
-  centroid = idx + moment / aboveCut;
-
-  if (FindPeakLimits(profile, {kPercentAtSigma, baseline}, peak) != CQTXError::QTX_OK) {
-    return CQTXError::CENTROID_INTEGRATION_ERROR;
-  }
-  const double twoSigma = peak.rightLimit - peak.leftLimit;
-  width = 0.5 * twoSigma * kHalfWidth;
-  double aboveSigmaLevel = 0.0;
-  status = IntegrateAbove(peak.cut, profile, peak.leftLimit, peak.rightLimit, idx, aboveSigmaLevel,
-                          nullptr);
-  if (status != CQTXError::QTX_OK) return status;
-  area = kAreaBetweenSigmas * (aboveSigmaLevel + twoSigma * peak.cut);
-  return CQTXError::QTX_OK;
-}
-
-int CCentroid::IntegrateAbove(double level, const PeakProfile& profile, double from, double to,
-                              int origin, double& area, double* moment) {
-  int status = CQTXError::QTX_OK;
-  Guarded(status, CQTXError::CENTROID_ARRAY, [&] {
-    m_x.clear();
-    m_y.clear();
-    const auto add = [&](double position, double height) {
-      m_x.push_back(position - origin);
-      m_y.push_back(height);
-    };
-    // The start is rounded to the nearest point, the end stops at the crossing.
-    const auto first = static_cast<std::int64_t>(from + 0.5);
-    const auto last = static_cast<std::int64_t>(to);
-    if (static_cast<double>(first) > from) add(from, 0.0);
-    for (std::int64_t j = first; j <= last; ++j) add(static_cast<double>(j), profile.y[j] - level);
-    if (static_cast<double>(last) < to) add(to, 0.0);
-
-    const CIntegration integration;
-    const auto points = static_cast<unsigned>(m_x.size());
-    double error;
-    status = integration.DiscrIntegrFourPoint(m_x.data(), m_y.data(), points, area, error);
-    if (status == CQTXError::QTX_OK && moment != nullptr) {
-      m_xy.resize(points);
-      std::ranges::transform(m_x, m_y, m_xy.begin(), std::multiplies());
-      integration.DiscrIntegrFourPoint(m_x.data(), m_xy.data(), points, *moment, error);
-    }
-    if (status != CQTXError::QTX_OK) status = CQTXError::CENTROID_INTEGRATION_ERROR;
-  });
-  return status;
+  return AreaBasedCentroidIn(PeakProfile::OfRange(y, lo, hi), {m_x, m_y, m_xy}, percent, baseline,
+                             {idx, centroid, height, leftLimit, rightLimit, width, area});
 }
 
 }  // namespace ZELM::QTX

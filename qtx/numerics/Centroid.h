@@ -4,8 +4,6 @@
 
 namespace ZELM::QTX {
 
-struct PeakProfile;
-
 // Turns one peak of a sampled profile into its position, height and width. Positions are fractional
 // indices of the data points.
 //
@@ -58,12 +56,6 @@ class CCentroid {
                         double& width, double& area, double baseline);
 
  private:
-  int AreaBasedCentroidIn(const PeakProfile& profile, int& idx, double percent, double& centroid,
-                          double& height, double& leftLimit, double& rightLimit, double& width,
-                          double& area, double baseline);
-  int IntegrateAbove(double level, const PeakProfile& profile, double from, double to, int origin,
-                     double& area, double* moment);
-
   // The points of the area that is being integrated, kept between calls.
   std::vector<double> m_x;
   std::vector<double> m_y;
