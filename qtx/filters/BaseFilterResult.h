@@ -23,8 +23,11 @@ class CBaseFilterResult : public CResult {
 // `using FilterResultKind::operator=;`. The code is the answer to a target of another class.
 template <class Self, CResult::E_RESULT_CLASSES ClassID,
           CQTXError::ERRORCODES CodeOfWrongClass = CQTXError::UNKNOWN>
-class FilterResultKind : public ResultKind<Self, CBaseFilterResult, ClassID> {
+class FilterResultKind : public CBaseFilterResult {
  public:
+  static constexpr CResult::E_RESULT_CLASSES kClassID = ClassID;
+
+  CResult::E_RESULT_CLASSES GetClassID() const override { return ClassID; }
   CBaseFilterResult& operator=(const CBaseFilterResult& other) override {
     if (&other == this) return *this;
     const Self* same = As<Self>(other);

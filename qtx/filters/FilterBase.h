@@ -1,0 +1,99 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "qtx/foundation/Parameter.h"
+#include "qtx/foundation/Result.h"
+
+namespace ZELM::QTX {
+
+class CFilterBaseImp;
+
+// Runs the filters of signals: smoothing, derivatives, baselines with their noise and more.
+//
+//   CMedianBaseLineParameter settings;
+//   settings.Set_Flatness(0.2);
+//   int error;
+//   CFilterBase filter(CFilterBase::MEDIAN_BASELINE, settings, error);
+//   filter.Filter(&masses, &intensities, error);  // the baseline is gone from the intensities
+//   CBaseLineResult baseLine;
+//   filter.GetResult(baseLine, error);
+//
+// Every filter has a class of settings of its own and refuses any other; without settings it uses
+// its defaults. Settings and results stay from call to call. The error is 1 (QTX_OK) on success and
+// FILTER_EXCEPTION when the filter threw. A filter belongs to one thread at a time.
+class CFilterBase {
+ public:
+  // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING.
+  enum E_FilterMode : int {
+    SAVITSKY_GOLAY_SMOOTHING = 1,
+    GAUSS_SMOOTHING = 2,
+    SQUARE_SMOOTHING = 3,
+    SLIDING_BASELINE = 4,
+    MEDIAN_BASELINE = 5,
+    CONVEX_HULL_BASELINE = 6,
+    TANGENTIAL_BASELINE = 7,
+    HALVORN_HIST_BASELINE = 8,
+    FOURIER_SMOOTHING = 9,
+    CHEMICAL_NOISE_SMOOTHING = 10,
+    LAPLACE_SMOOTHING = 11,
+    HAAR_SMOOTHING = 12,
+    LAPLACE_ROUGH_SMOOTHING = 13,
+    AUTO_CORRELATION = 14,
+    AUTO_CORRELATION_REV2 = 15,
+    SLIDING_SUM_DERIVATIVE = 16,
+    SAVITSKY_GOLAY_DERIVATIVE = 17,
+    HIERARCH_BASELINE = 18,
+    SPECTRA_SEQ_OP = 19,
+    SPECTRA_SEQ_OP_CALIB = 20,
+    CONVEX_HULL_V2_BASELINE = 21,
+    CONVEX_HULL_V3_BASELINE = 22,
+    CHEMICAL_NOISE_V2_SMOOTHING = 23,
+    CHEMICAL_NOISE_V3_SMOOTHING = 24,
+    PEAKLIST_CONDENSATION = 25,
+    WAVELET_DENOISING = 26,
+    WAVELET_FEATURE_EXTRACTION = 27,
+    LOCAL_HISTOGRAM_BASELINE = 28,
+    TOP_HAT_BASELINE = 29,
+    REDUCE_DATA = 30,
+    HISTOGRAM_NOISE = 31,
+    RUNNING_MEDIAN = 32,
+    MEAN_BASELINE = 33,
+    TOP_HAT2_BASELINE = 35,
+  };
+
+  explicit CFilterBase(E_FilterMode mode);
+  CFilterBase(E_FilterMode mode, const CParameter& parameter, int& error);
+  ~CFilterBase();
+  CFilterBase(const CFilterBase&) = delete;
+  // Takes over mode and last error, and starts afresh with default settings.
+  CFilterBase& operator=(const CFilterBase& other);
+
+  void SetParameter(const CParameter& parameter, int& error);
+
+  // As a rule `in` holds the positions and `out` the intensities, which are replaced by the
+  // filtered ones. Data of the spectrum (CSpectrumDataParameter) bring the calibrator with them.
+  void Filter(std::vector<double>* in, std::vector<double>* out, int& error);
+  void Filter(std::vector<double>* in, std::vector<double>* out, CParameter& spectrumData,
+              int& error);
+
+  // Copies what the filter found besides the filtered signal.
+  void GetResult(CResult& result, int& error) const;
+
+  // The error of the last settings or run; FILTER_NOTINIT before the first.
+  int Get_Error() const { return m_lastError; }
+  E_FilterMode GetStrategyID() const { return m_mode; }
+
+ private:
+  void CreateStrategy();
+  // Runs a call of the strategy; an exception becomes FILTER_EXCEPTION.
+  template <class Call>
+  void Forward(int& error, Call call) const;
+
+  std::unique_ptr<CFilterBaseImp> m_strategy;  // null when its creation failed
+  E_FilterMode m_mode;
+  int m_lastError;
+};
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,118 @@
+#include "qtx/filters/FilterBase.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/filters/SavitskyGolaySmoothImp.h"
+#include "qtx/filters/SpectrumDataParameter.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using ::testing::ElementsAre;
+
+std::vector<double> Spike(std::size_t size) {
+  std::vector<double> signal(size);
+  signal[size / 2] = 35.0;
+  return signal;
+}
+
+TEST(FilterBase, UnknownModesSmoothByParabolas) {
+  std::vector<double> expected = Spike(21);
+  int error = 0;
+  CSavitskyGolaySmoothImp().Filter(nullptr, &expected, error);
+  for (const int mode : {0, 1, 34, 36, -7}) {
+    CFilterBase filter(static_cast<CFilterBase::E_FilterMode>(mode));
+    EXPECT_EQ(filter.GetStrategyID(), mode);
+    EXPECT_EQ(filter.Get_Error(), CQTXError::FILTER_NOTINIT);
+    std::vector<double> signal = Spike(21);
+    filter.Filter(nullptr, &signal, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
+    EXPECT_EQ(filter.Get_Error(), CQTXError::QTX_OK);
+    EXPECT_EQ(signal, expected);
+  }
+}
+
+TEST(FilterBase, KeepsItsSettingsWhenItIsGivenThoseOfAnotherFilter) {
+  CSavitskyGolayParameter settings;
+  settings.Set_SmoothingWidth(2);
+  int error = 0;
+  CFilterBase filter(CFilterBase::SAVITSKY_GOLAY_SMOOTHING, settings, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
+  filter.SetParameter(CGaussParameter(), error);
+  EXPECT_EQ(error, CQTXError::SMOOTHINGFILTER_WRONG_PARAMETERCLASS);
+  EXPECT_EQ(filter.Get_Error(), CQTXError::SMOOTHINGFILTER_WRONG_PARAMETERCLASS);
+
+  std::vector<double> signal = Spike(21);
+  filter.Filter(nullptr, &signal, error);
+  EXPECT_DOUBLE_EQ(signal[10], 17.0);
+
+  // An assigned filter has the mode, and its own settings.
+  CFilterBase other(CFilterBase::GAUSS_SMOOTHING);
+  other = filter;
+  EXPECT_EQ(other.GetStrategyID(), CFilterBase::SAVITSKY_GOLAY_SMOOTHING);
+  EXPECT_EQ(other.Get_Error(), CQTXError::QTX_OK);
+  signal = Spike(21);
+  other.Filter(nullptr, &signal, error);
+  EXPECT_NE(signal[10], 17.0);
+}
+
+TEST(FilterBase, RefusesAMissingSignalAndAnotherClassOfResult) {
+  CFilterBase filter(CFilterBase::SAVITSKY_GOLAY_SMOOTHING);
+  int error = 0;
+  filter.Filter(nullptr, nullptr, error);
+  EXPECT_EQ(error, CQTXError::FILTER_POINTER);
+
+  struct : ResultKind<CResult, CResult, CResult::BASELINE_RESULT> {
+  } baseLine;
+  filter.GetResult(baseLine, error);
+  EXPECT_EQ(error, CQTXError::UNKNOWN);
+  EXPECT_EQ(filter.Get_Error(), CQTXError::FILTER_POINTER);
+
+  CSmoothingResult result;
+  result.Set_NoiseLevel({1.0});
+  filter.GetResult(result, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
+  EXPECT_TRUE(result.Get_NoiseLevel().empty());
+}
+
+// Reports the mass of index 0, or throws when there is no calibrator.
+class CMassOfFirstPointImp : public SignalSmoothing<CSquareParameter> {
+ protected:
+  int Smooth(std::vector<double>& signal) override {
+    CCalibrator* calibrator = nullptr;
+    if (m_parameter.Get_Calibrator(calibrator)) signal[0] = calibrator->IndexToMass(0);
+    return CQTXError::QTX_OK;
+  }
+};
+
+TEST(FilterBaseImp, TakesTheCalibratorOfTheSpectrum) {
+  CMassOfFirstPointImp strategy;
+  std::vector<double> signal{0.0};
+  int error = 0;
+  CSquareParameter settings;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(900.0, 1.0)));
+  strategy.FilterSpectrum(nullptr, &signal, settings, error);
+  EXPECT_THAT(signal, ElementsAre(0.0));
+
+  CSpectrumDataParameter spectrum;
+  spectrum.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(300.0, 1.0)));
+  strategy.FilterSpectrum(nullptr, &signal, spectrum, error);
+  EXPECT_THAT(signal, ElementsAre(300.0));
+}
+
+TEST(SpectrumDataParameter, UnsetsItsVectorsWhenOneIsMissing) {
+  CSpectrumDataParameter spectrum;
+  CSpectrumDataParameter::DataVector data, held;
+  EXPECT_TRUE(spectrum.Set_DataVector(data));
+  EXPECT_TRUE(spectrum.Get_DataVector(held));
+  data.emplace_back(new std::vector<double>{1.0});
+  EXPECT_TRUE(spectrum.Set_DataVector(data));
+  data.emplace_back();
+  EXPECT_FALSE(spectrum.Set_DataVector(data));
+  EXPECT_FALSE(spectrum.Get_DataVector(held));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
