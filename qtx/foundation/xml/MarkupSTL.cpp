@@ -170,10 +170,8 @@ bool CMarkupSTL::Save(const char* path) const {
 }
 
 bool CMarkupSTL::Parse(std::string text) {
-  constexpr std::size_t kUsualElementLength = 32;
   m_text = std::move(text);
   m_elements.assign(1, Element());
-  m_elements.reserve(m_text.size() / kUsualElementLength + 1);
   m_position = {};
   m_saved.clear();
   if (m_text.empty()) return false;

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <cstddef>
+#include <deque>
 #include <map>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace ZELM::QTX {
 
@@ -173,7 +173,7 @@ class CMarkupSTL {
   void Splice(int parent, int next, std::size_t from, std::size_t length, const std::string& text);
 
   std::string m_text;
-  std::vector<Element> m_elements{1};
+  std::deque<Element> m_elements{1};  // large documents grow it without copies
   Position m_position;
   std::map<std::string, Position> m_saved;
   std::string m_error;
