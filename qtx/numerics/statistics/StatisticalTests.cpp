@@ -1,0 +1,401 @@
+#include "qtx/numerics/statistics/StatisticalTests.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <numeric>
+
+#include "qtx/foundation/Numbers.h"
+#include "qtx/numerics/BrentSolver.h"
+#include "qtx/numerics/statistics/RankSum.h"
+#include "qtx/numerics/statistics/StatisticalFunctions.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using Functions = CStatisticalFunctions;
+using Status = CQTXError::ERRORCODES;
+using Sample = std::vector<double>;
+
+constexpr double kInfinity = Functions::kInfinity;
+constexpr unsigned int kSmallSample = 50;  // below it, rank tests are exact unasked
+
+// The p-value of a test that cannot be made.
+double Refuse(Status& status, Status code) {
+  status = code;
+  return 1.0;
+}
+
+bool IsFinite(const Sample& x) { return std::ranges::all_of(x, Functions::IsFinite); }
+bool HasNaN(const Sample& x) { return std::ranges::any_of(x, Functions::IsNaN); }
+
+// From the probabilities of a statistic as low, and as high, as the one found.
+double PValue(CStatisticalTests::T_TEST_METHOD method, double lowerTail, double upperTail) {
+  if (method == CStatisticalTests::LESS) return lowerTail;
+  if (method == CStatisticalTests::GREATER) return upperTail;
+  return std::min(2.0 * std::min(lowerTail, upperTail), 1.0);
+}
+
+double NormalPValue(Status& status, CStatisticalTests::T_TEST_METHOD method, double z) {
+  return PValue(method, Functions::CumulativeNormalDistribution(status, z, 0.0, 1.0, true, false),
+                Functions::CumulativeNormalDistribution(status, z, 0.0, 1.0, false, false));
+}
+
+double TPValue(Status& status, CStatisticalTests::T_TEST_METHOD method, double t, double df) {
+  return PValue(method, Functions::CumulativeTDistribution(status, t, df, true, false),
+                Functions::CumulativeTDistribution(status, t, df, false, false));
+}
+
+struct Interval {
+  double lower = -kInfinity;
+  double upper = kInfinity;
+};
+
+// The interval around a standardised estimate, open on the side of the alternative. quantile(p) is
+// that of the estimate's distribution.
+template <class Quantile>
+Interval ConfidenceInterval(CStatisticalTests::T_TEST_METHOD method, double estimate, double level,
+                            Quantile&& quantile) {
+  if (method == CStatisticalTests::LESS) return {-kInfinity, estimate + quantile(level)};
+  if (method == CStatisticalTests::GREATER) return {estimate - quantile(level), kInfinity};
+  const double q = quantile(0.5 * (1.0 + level));
+  return {estimate - q, estimate + q};
+}
+
+struct Moments {
+  explicit Moments(const Sample& x) : n(x.size()) { CStatistics().Variance(x, mean, variance); }
+
+  double n;
+  double mean;
+  double variance;
+};
+
+// The standard error of a mean or of a difference of means, with its degrees of freedom.
+struct StandardError {
+  double value;
+  double df;
+};
+
+StandardError OfMean(const Moments& x) { return {std::sqrt(x.variance / x.n), x.n - 1.0}; }
+
+StandardError OfDifference(const Moments& x, const Moments& y, bool equalVariances) {
+  if (equalVariances) {
+    const double df = x.n + y.n - 2.0;
+    const double pooled = ((x.n - 1.0) * x.variance + (y.n - 1.0) * y.variance) / df;
+    return {std::sqrt(pooled * (1.0 / x.n + 1.0 / y.n)), df};
+  }
+  // Welch
+  const double squareX = x.variance / x.n;
+  const double squareY = y.variance / y.n;
+  const double share = squareX / (squareX + squareY);
+  const double df =
+      1.0 / (share * share / (x.n - 1.0) + (1.0 - share) * (1.0 - share) / (y.n - 1.0));
+  return {std::sqrt(squareX + squareY), std::max(df, 1.0)};
+}
+
+// The shift between the samples by Hodges and Lehmann: the median of all differences, and the
+// differences that the quantiles of the rank sum point to.
+void EstimateShift(Functions& functions, CWilcoxonTestResult& result, const Sample& x,
+                   const Sample& y, CStatisticalTests::T_TEST_METHOD method, double alpha) {
+  Sample differences;
+  differences.reserve(x.size() * y.size());
+  for (const double a : x) {
+    for (const double b : y) differences.push_back(a - b);
+  }
+  std::ranges::sort(differences);
+  const std::size_t n = differences.size();
+  result.Set_Estimate(0.5 * (differences[(n - 1) / 2] + differences[n / 2]));
+
+  const bool isOneSided = method == CStatisticalTests::LESS || method == CStatisticalTests::GREATER;
+  auto status = CQTXError::QTX_OK;
+  const double quantile = functions.QuantileWilcoxonDistribution(
+      status, isOneSided ? alpha : 0.5 * alpha, x.size(), y.size(), true, false);
+  const auto outside = SaturatingCast<std::size_t>(std::max(quantile, 1.0));
+  Interval interval;
+  if (method != CStatisticalTests::LESS) interval.lower = differences[outside - 1];
+  if (method != CStatisticalTests::GREATER) interval.upper = differences[n - outside];
+  result.Set_ConfInt(interval.lower, interval.upper);
+}
+
+// The same where the rank sum counts as normal: the shifts that bring it to the normal quantiles.
+void EstimateShiftOfMany(CWilcoxonTestResult& result, const Sample& x, const Sample& y,
+                         CStatisticalTests::T_TEST_METHOD method, double alpha, bool correct) {
+  constexpr double kTolerance = 1e-4;
+  const auto [minX, maxX] = std::ranges::minmax(x);
+  const auto [minY, maxY] = std::ranges::minmax(y);
+  const auto shiftAt = [&](double z) {
+    double shift;
+    int error;
+    CBrentSolver().FindRoot(minX - maxY, maxX - minY, CWDiff(method, z, x, y, correct), kTolerance,
+                            shift, error);
+    return shift;
+  };
+  const bool isOneSided = method == CStatisticalTests::LESS || method == CStatisticalTests::GREATER;
+  const double z =
+      CStatistics().QuantileNormalDistribution(1.0 - (isOneSided ? alpha : 0.5 * alpha), false);
+  result.Set_ConfInt(method == CStatisticalTests::LESS ? -kInfinity : shiftAt(z),
+                     method == CStatisticalTests::GREATER ? kInfinity : shiftAt(-z));
+  result.Set_Estimate(shiftAt(0.0));
+}
+
+}  // namespace
+
+double CStatisticalTests::t_test(Status& status, CTTestResult& result, const Sample& x,
+                                 const Sample& y, T_TEST_METHOD method, double confidenceLevel,
+                                 double difference, bool paired, bool equalVariances) {
+  result.Reset();
+  status = CQTXError::QTX_OK;
+  if (!(0.0 <= confidenceLevel && confidenceLevel <= 1.0)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_CONFIDENCE_LEVEL);
+  }
+  const bool isOneSample = paired || y.empty();
+  if (x.size() < 2 || (paired && x.size() != y.size()) || (!isOneSample && y.size() < 2)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+  }
+  if (!IsFinite(x) || !IsFinite(y)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  }
+  Sample first = x;
+  if (paired) std::ranges::transform(x, y, first.begin(), std::minus());
+
+  const Moments a(first);
+  const Moments b(isOneSample ? Sample() : y);
+  const StandardError error = isOneSample ? OfMean(a) : OfDifference(a, b, equalVariances);
+  result.Set_Average(a.mean, b.mean);
+  result.Set_StdDev(std::sqrt(a.variance), std::sqrt(b.variance));
+  result.Set_ConfInt(-kInfinity, kInfinity);
+  if (!(error.value > 0.0)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+  }
+  const double t = (a.mean - b.mean - difference) / error.value;
+  const double p = TPValue(status, method, t, error.df);
+  const auto [lower, upper] = ConfidenceInterval(method, t, confidenceLevel, [&](double level) {
+    return Functions::QuantileTDistribution(status, level, error.df, true, false);
+  });
+  result.Set_Values(p, t);
+  result.Set_ConfInt(lower * error.value + difference, upper * error.value + difference);
+  if (status == CQTXError::CSTATISTICAL_FUNCTIONS_PRECISION) status = CQTXError::QTX_OK;
+  return p;
+}
+
+double CStatisticalTests::t_test(Status& status, CTTestResult& result, const Sample& x,
+                                 T_TEST_METHOD method, double confidenceLevel, double mean) {
+  return t_test(status, result, x, {}, method, confidenceLevel, mean, false, false);
+}
+
+double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& result,
+                                        const Sample& x, const Sample& y, T_TEST_METHOD method,
+                                        double confidenceLevel, double difference, bool paired,
+                                        bool exact, bool correct, bool confidenceInterval) {
+  result.Reset();
+  status = CQTXError::QTX_OK;
+  if (confidenceInterval && !(0.0 < confidenceLevel && confidenceLevel < 1.0)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_CONFIDENCE_LEVEL);
+  }
+  if (x.empty() || (paired && x.size() != y.size())) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+  }
+  if (paired || y.empty()) return Refuse(status, CQTXError::QTX_NO_IMPLEMENTATION);
+  if (HasNaN(x) || HasNaN(y)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+
+  Sample shifted(x.size());
+  std::ranges::transform(x, shifted.begin(), SubtractValue<double>(difference));
+  const RankSum rankSum(shifted, y);
+  const double alpha = 1.0 - confidenceLevel;
+  const bool isSmall = x.size() < kSmallSample && y.size() < kSmallSample;
+  if ((exact || isSmall) && !rankSum.hasTies && Functions::IsExactWilcoxon(x.size(), y.size())) {
+    Functions functions;
+    const auto tail = [&](double w, bool lowerTail) {
+      return functions.CumulativeWilcoxonDistribution(status, w, x.size(), y.size(), lowerTail,
+                                                      false);
+    };
+    const double w = rankSum.statistic;
+    result.Set_Values(PValue(method, tail(w, true), tail(w - 1.0, false)), w);
+    if (confidenceInterval) EstimateShift(functions, result, x, y, method, alpha);
+    return result.Get_PValue();
+  }
+  if (rankSum.sigma == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+  result.Set_Values(NormalPValue(status, method, rankSum.Standardized(method, correct)),
+                    rankSum.statistic);
+  if (confidenceInterval) EstimateShiftOfMany(result, shifted, y, method, alpha, correct);
+  return result.Get_PValue();
+}
+
+double CStatisticalTests::anderson_darling_test(Status& status, CTestResult& result, Sample x) {
+  constexpr std::size_t kSmallest = 8;
+  result.Reset();
+  status = CQTXError::QTX_OK;
+  if (x.size() < kSmallest) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+  if (!IsFinite(x)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  std::ranges::sort(x);
+  double mean, sd;
+  CStatistics().AverageAndStdDev(x, mean, sd);
+  if (!(sd > 0.0)) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+
+  const double n = x.size();
+  double sum = 0.0;
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    // Logarithms of the tails stay finite however far out a value lies.
+    sum += (2.0 * i + 1.0) *
+           (Functions::CumulativeNormalDistribution(status, x[i], mean, sd, true, true) +
+            Functions::CumulativeNormalDistribution(status, x[x.size() - 1 - i], mean, sd, false,
+                                                    true));
+  }
+  const double statistic = -n - sum / n;
+
+  // R. B. D'Agostino and M. A. Stephens. The last formula turns upwards again above 10.
+  const double a = std::min(statistic * (1.0 + 0.75 / n + 2.25 / (n * n)), 10.0);
+  const double p = a < 0.2    ? 1.0 - std::exp(-13.436 + 101.14 * a - 223.73 * a * a)
+                   : a < 0.34 ? 1.0 - std::exp(-8.318 + 42.796 * a - 59.938 * a * a)
+                   : a < 0.6  ? std::exp(0.9177 - 4.279 * a - 1.38 * a * a)
+                              : std::exp(1.2937 - 5.709 * a + 0.0186 * a * a);
+  result.Set_Values(p, statistic);
+  return p;
+}
+
+double CStatisticalTests::anova_test(Status& status, CTestResult& result,
+                                     CStatistics::RowPointers groups, bool equalVariances) {
+  result.Reset();
+  status = CQTXError::QTX_OK;
+  if (groups.size() < 2) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+  std::vector<Moments> moments;
+  for (const Sample* group : groups) {
+    if (group == nullptr || group->size() < 2) {
+      return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+    }
+    if (!IsFinite(*group)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+    moments.emplace_back(*group);
+    if (!(moments.back().variance > 0.0)) {
+      return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+    }
+  }
+  // Each group weighs by its size, or after Welch by the precision of its mean.
+  const auto weight = [&](const Moments& m) { return equalVariances ? m.n : m.n / m.variance; };
+  double weights = 0.0;
+  double mean = 0.0;
+  for (const Moments& m : moments) {
+    weights += weight(m);
+    mean += weight(m) * m.mean;
+  }
+  mean /= weights;
+
+  const double k = groups.size();
+  double between = 0.0;
+  double within = 0.0;
+  double n = 0.0;
+  double uncertainty = 0.0;
+  for (const Moments& m : moments) {
+    between += weight(m) * (m.mean - mean) * (m.mean - mean) / (k - 1.0);
+    within += (m.n - 1.0) * m.variance;
+    n += m.n;
+    const double others = 1.0 - weight(m) / weights;
+    uncertainty += others * others / (m.n - 1.0) / (k * k - 1.0);
+  }
+  const double f = equalVariances ? between / (within / (n - k))
+                                  : between / (1.0 + 2.0 * (k - 2.0) * uncertainty);
+  const double df2 = equalVariances ? n - k : 1.0 / (3.0 * uncertainty);
+  const double p = Functions::CumulativeFDistribution(status, f, k - 1.0, df2, false, false);
+  result.Set_Values(p, f);
+  return p;
+}
+
+double CStatisticalTests::kruskal_wallis_test(Status& status, CTestResult& result,
+                                              CStatistics::RowPointers groups) {
+  result.Reset();
+  status = CQTXError::QTX_OK;
+  const auto isMissing = [](const Sample* group) { return group == nullptr || group->empty(); };
+  if (groups.size() < 2 || std::ranges::any_of(groups, isMissing)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+  }
+  Sample all;
+  for (const Sample* group : groups) all.insert(all.end(), group->begin(), group->end());
+  if (HasNaN(all)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  const MidRanks ranked(all);
+  if (ranked.AreAllTied()) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+
+  double squares = 0.0;
+  auto rank = ranked.ranks.begin();
+  for (const Sample* group : groups) {
+    const double sum = std::accumulate(rank, rank + group->size(), 0.0);
+    squares += sum * sum / group->size();
+    rank += group->size();
+  }
+  const double n = all.size();
+  const double h =
+      (12.0 * squares / (n * (n + 1.0)) - 3.0 * (n + 1.0)) / (1.0 - ranked.ties / (n * n * n - n));
+  const double p =
+      Functions::CumulativeChiSquareDistribution(status, h, groups.size() - 1.0, false, false);
+  result.Set_Values(p, h);
+  return p;
+}
+
+double CStatisticalTests::kendall_correlation_test(Status& status,
+                                                   CKendallsTauCorrTestResult& result,
+                                                   const Sample& x, const Sample& y,
+                                                   double /*confidenceLevel*/, T_TEST_METHOD method,
+                                                   bool exact) {
+  result.Reset();
+  status = CQTXError::QTX_OK;
+  if (x.size() != y.size() || x.size() < 2) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+  }
+  if (HasNaN(x) || HasNaN(y)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  const MidRanks rankedX(x), rankedY(y);
+  if (rankedX.AreAllTied() || rankedY.AreAllTied()) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+  }
+  double tau;
+  CStatistics().KendallsTau(x, y, tau);
+  result.Set_KendallsTau(tau);
+
+  const double n = x.size();
+  const bool hasTies = rankedX.ties > 0.0 || rankedY.ties > 0.0;
+  if ((exact || n < kSmallSample) && !hasTies && n <= Functions::kLargestExactKendall) {
+    const double concordant = Functions::RoundToDigits((tau + 1.0) * n * (n - 1.0) / 4.0, 0.0);
+    Sample lowerTails = {concordant, concordant - 1.0};
+    Functions::CumulativeKendallDistribution(status, lowerTails, x.size());
+    result.Set_Values(PValue(method, lowerTails[0], 1.0 - lowerTails[1]), concordant);
+  } else {
+    const double z = tau / std::sqrt((4.0 * n + 10.0) / (9.0 * n * (n - 1.0)));
+    result.Set_Values(NormalPValue(status, method, z), z);
+  }
+  return result.Get_PValue();
+}
+
+double CStatisticalTests::pearson_correlation_test(Status& status, CPearsonCorrTestResult& result,
+                                                   const Sample& x, const Sample& y,
+                                                   double confidenceLevel, T_TEST_METHOD method) {
+  result.Reset();
+  status = CQTXError::QTX_OK;
+  if (x.size() != y.size() || x.size() < 3) {
+    return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+  }
+  if (!IsFinite(x) || !IsFinite(y)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  }
+  double r;
+  CStatistics().Correlation(x, y, r);
+  r = std::clamp(r, -1.0, 1.0);  // rounding can lead outside
+  const double n = x.size();
+  const double df = n - 2.0;
+  const double t = std::sqrt(df) * r / std::sqrt(1.0 - r * r);
+  const double p = TPValue(status, method, t, df);
+  result.Set_Values(p, t);
+  result.Set_Correlation(r);
+  result.Set_DegreesOfFreedom(df);
+  if (n < 4.0) return p;
+  if (!(0.0 <= confidenceLevel && confidenceLevel <= 1.0)) {
+    status = CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN;
+    return p;
+  }
+  // Fisher's transformation makes the correlation nearly normal.
+  const double sigma = 1.0 / std::sqrt(n - 3.0);
+  const auto [lower, upper] =
+      ConfidenceInterval(method, Functions::Atanh(r), confidenceLevel, [&](double level) {
+        return sigma * Functions::QuantileNormalDistribution(status, level, 0.0, 1.0, true, false);
+      });
+  result.Set_ConfInt(std::tanh(lower), std::tanh(upper));
+  return p;
+}
+
+}  // namespace ZELM::QTX
