@@ -35,19 +35,22 @@ class CCalibratorImp;
 // changes.
 class CCalibrator : public ICalibTransformation {
  public:
-  // What a calibration adjusts. Unless noted, types without modes fit all they have.
+  // What a calibration adjusts. The modes are those of time-of-flight spectra; other types fit all
+  // they have, or give further numbers a meaning of their own.
   enum ENUM_CALIB_MODE : int {
     CALIB_DEFAULT = 0,
     CALIB_OFFSET = 1,
     CALIB_SCALE = 2,
     CALIB_LINEAR = 3,
-    CALIB_ROBUST = 4,  // quadratic, without outliers
+    CALIB_ROBUST = 4,  // quadratic, leaves outliers out
+    // Quadratic, which takes three reference masses. Two give a line, one the offset or the scale;
+    // the last of the three keeps the offset until there are three.
     CALIB_QUADRATIC_ELSE_OFFSET = 5,
     CALIB_QUADRATIC_ELSE_SCALE = 6,
     CALIB_QUADRATIC_KEEP_OFFSET = 7,
-    CALIB_STRICTLY_LINEAR = 11,
-    CALIB_SHIFT_RAW = 12,  // by the mean deviation
-    CALIB_SCALE_RAW = 13,  // by the ratio of the means
+    CALIB_STRICTLY_LINEAR = 11,  // drops the quadratic term
+    CALIB_SHIFT_RAW = 12,        // by the mean deviation
+    CALIB_SCALE_RAW = 13,        // by the ratio of the means
   };
   // How a calibrator follows a reference; the numbers are those of the calibration type.
   enum ENUM_ADAPT_MODE : int {};
@@ -62,87 +65,13 @@ class CCalibrator : public ICalibTransformation {
   // Frees a calibrator that the library made; null is allowed.
   static void Delete(CCalibrator* calibrator) { delete calibrator; }
 
-  // Replaces the calibration by an empty one of another type. An unknown number leaves none.
-  void SetStrategy(int nStrategyID);
-  int GetStrategyID() const { return m_nStrategyID; }
-  // A copy, owned by the caller; null without calibration.
-  CCalibratorImp* GetStrategy() const;
-
   ERRORCODES GetCalibrationError() const;
   void SetCalibrationError(ERRORCODES error) const;
   void ClearCalibrationError() const { SetCalibrationError(CQTXError::QTX_OK); }
   // Whether constants or a calibration were ever applied.
   bool GetCalibrationStatus() const;
 
-  // Fits the constants to reference masses, one for each raw value or index. True when the new
-  // constants are usable. The forms with a number at the end first make it the base calibration
-  // mode.
-  bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass);
-  bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass);
-  bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass);
-  bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass, int baseMode);
-  bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass, int baseMode);
-  bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass,
-                       int baseMode);
-  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
-                 const std::vector<double>& mass);
-  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
-                 const std::vector<double>& mass, const std::vector<double>& weights);
-  // Also gives the mass errors that remain, and their standard deviation.
-  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
-                 const std::vector<double>& mass, std::vector<double>& errorsPPM,
-                 double& stdDevPPM);
-  bool Calibrate(ENUM_CALIB_MODE mode, std::vector<CBaseCalibrateData*>& data);
-  unsigned int MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode) const;
-
-  // The current constants. Constants of another type replace the calibration.
-  void SetCalibConstants(const CCalibrationConstants& constants);
-  CCalibrationConstants* GetCalibConstants() const;  // a copy, owned by the caller, or null
-  void GetCalibConstants(CCalibrationConstants* target) const;  // of the same type, else untouched
-  // The three constants that a calibration adjusts, and the base calibration mode.
-  void SetMainCalibConstants(double a, double b, double c, int baseMode);
-  void SetMainCalibConstants(double a, double b, double c);
-  void GetMainCalibConstants(double& a, double& b, double& c, int& baseMode) const;
-  void GetMainCalibConstants(double& a, double& b, double& c) const;
-  void SetCalibMode(int baseMode);
-
-  // The saved constants.
-  void SaveCalibConstants();
-  void RestoreCalibConstants();
-  void SwitchCalibConstants();  // exchanges current and saved ones
-  void GetSavedCalibConstants(CCalibrationConstants* target) const;
-
-  // Constants that a user may tune by hand, on ICR instruments only.
-  ERRORCODES Set_DeCALConstant(double value);
-  ERRORCODES Get_DeCALConstant(double& value) const;
-  ERRORCODES Get_DeCALConstantRange(double& low, double& high) const;
-  ERRORCODES Set_DistCALConstant(double value);
-  ERRORCODES Get_DistCALConstant(double& value) const;
-  ERRORCODES Get_DistCALConstantRange(double& low, double& high) const;
-
-  // The constants of one instrument kind; a calibrator of another kind throws.
-  void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const;
-  void SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,
-                               double& c2) const;
-  void SerializeToPsdVoltages(double& reflector, double& segment) const;
-
-  // Every index that a conversion gives is kept within these limits. A negative limit is none.
-  void SetIndexLimits(int nMin, int nMax);
-  bool GetIndexLimits(int& nMin, int& nMax) const;
-  // The data point that index 0 stands for.
-  void SetIndexOffset(int offset);
-  int GetIndexOffset() const;
-  // Whether the masses of the indices first to last increase strictly.
-  bool CheckIndexRange(const unsigned int& first, const unsigned int& last) const;
-  // Lets the data axis start at a raw value.
-  void ApplyRawBounds(double low, double high);
-
-  void SetKWBData(const CKWBData& data);
-  CKWBData* GetKWBData() const;  // a copy, owned by the caller, or null
-  void SetKWBUse(bool use);
-  bool GetKWBUse() const;
-  bool KWB_IsSet() const;
-
+  // Conversions, as ICalibTransformation describes them.
   ERRORCODES IndexToRaw(const std::vector<int>& index, std::vector<double>& raw) const override;
   double IndexToRaw(int index) const override;
   ERRORCODES DIndexToRaw(const std::vector<double>& index, std::vector<double>& raw) const override;
@@ -171,33 +100,37 @@ class CCalibrator : public ICalibTransformation {
   ERRORCODES IndexWidthToMass(double mass, double indexWidth, double& massWidth) const override;
   ERRORCODES MassWidthToIndex(double mass, double massWidth, double& indexWidth) const override;
 
-  // Apparent masses, which differ only for fragment spectra recorded in segments, and masses before
-  // and after the KWB correction.
-  double AppMassToMass(double mass) const;
-  ERRORCODES AppMassToMass(std::vector<double>& masses) const;
-  ERRORCODES AppMassToMass(const std::vector<double>& in, std::vector<double>& out) const;
-  double MassToAppMass(double mass) const;
-  ERRORCODES MassToAppMass(std::vector<double>& masses) const;
-  ERRORCODES MassToAppMass(const std::vector<double>& in, std::vector<double>& out) const;
-  double PreciseMassToMass(double mass) const;
-  ERRORCODES PreciseMassToMass(std::vector<double>& masses) const;
-  ERRORCODES PreciseMassToMass(const std::vector<double>& in, std::vector<double>& out) const;
-  double MassToPreciseMass(double mass) const;
-  ERRORCODES MassToPreciseMass(std::vector<double>& masses) const;
-  ERRORCODES MassToPreciseMass(const std::vector<double>& in, std::vector<double>& out) const;
+  // Every index that a conversion gives is kept within these limits. A negative limit is none.
+  void SetIndexLimits(int nMin, int nMax);
+  bool GetIndexLimits(int& nMin, int& nMax) const;
+  // The data point that index 0 stands for.
+  void SetIndexOffset(int offset);
+  int GetIndexOffset() const;
+  // Whether the masses of the indices first to last increase strictly.
+  bool CheckIndexRange(const unsigned int& first, const unsigned int& last) const;
+  // Lets the data axis start at a raw value.
+  void ApplyRawBounds(double low, double high);
 
-  // Bring what was computed with the saved constants up to the current ones. A width belongs to the
-  // mass before its recalibration; an area grows like the mass span of its peak.
-  ERRORCODES RecalibrateMass(double& mass);
-  ERRORCODES RecalibrateMasses(std::vector<double>& masses);
-  ERRORCODES RecalibrateMassWidth(double mass, double& width);
-  ERRORCODES RecalibrateMassWidths(const std::vector<double>& masses, std::vector<double>& widths);
-  ERRORCODES RecalibrateArea(double startDIndex, double endDIndex, double& area);
-  ERRORCODES RecalibrateAreas(const std::vector<double>& startDIndex,
-                              const std::vector<double>& endDIndex, std::vector<double>& areas);
-  // Fits the calibration anew to peaks of the spectrum itself; only fragment spectra do.
-  ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
-                         int mode);
+  // Fits the constants to reference masses, one for each raw value or index. True when the new
+  // constants are usable. The forms with a number at the end first make it the base calibration
+  // mode.
+  bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass);
+  bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass);
+  bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass);
+  bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass, int baseMode);
+  bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass, int baseMode);
+  bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass,
+                       int baseMode);
+  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
+                 const std::vector<double>& mass);
+  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
+                 const std::vector<double>& mass, const std::vector<double>& weights);
+  // Also gives the mass errors that remain, and their standard deviation.
+  bool Calibrate(ENUM_CALIB_MODE mode, const std::vector<double>& raw,
+                 const std::vector<double>& mass, std::vector<double>& errorsPPM,
+                 double& stdDevPPM);
+  bool Calibrate(ENUM_CALIB_MODE mode, std::vector<CBaseCalibrateData*>& data);
+  unsigned int MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode) const;
 
   // Errors against reference masses; a calibrator that cannot tell gives kUnknownError.
   static constexpr double kUnknownError = 0x1p1023;
@@ -215,6 +148,78 @@ class CCalibrator : public ICalibTransformation {
                             unsigned int fitted) const;
   // The probability that a normal deviation stays within +-delta.
   double Score(double sigma, double delta) const;
+
+  // The current constants. Constants of another type replace the calibration.
+  void SetCalibConstants(const CCalibrationConstants& constants);
+  CCalibrationConstants* GetCalibConstants() const;  // a copy, owned by the caller, or null
+  void GetCalibConstants(CCalibrationConstants* target) const;  // of the same type, else untouched
+  // The three constants that a calibration adjusts, and the base calibration mode.
+  void SetMainCalibConstants(double a, double b, double c, int baseMode);
+  void SetMainCalibConstants(double a, double b, double c);
+  void GetMainCalibConstants(double& a, double& b, double& c, int& baseMode) const;
+  void GetMainCalibConstants(double& a, double& b, double& c) const;
+  void SetCalibMode(int baseMode);
+
+  // The saved constants.
+  void SaveCalibConstants();
+  void RestoreCalibConstants();
+  void SwitchCalibConstants();  // exchanges current and saved ones
+  void GetSavedCalibConstants(CCalibrationConstants* target) const;
+
+  // Bring what was computed with the saved constants up to the current ones. A width belongs to the
+  // mass before its recalibration; an area grows like the mass span of its peak.
+  ERRORCODES RecalibrateMass(double& mass);
+  ERRORCODES RecalibrateMasses(std::vector<double>& masses);
+  ERRORCODES RecalibrateMassWidth(double mass, double& width);
+  ERRORCODES RecalibrateMassWidths(const std::vector<double>& masses, std::vector<double>& widths);
+  ERRORCODES RecalibrateArea(double startDIndex, double endDIndex, double& area);
+  ERRORCODES RecalibrateAreas(const std::vector<double>& startDIndex,
+                              const std::vector<double>& endDIndex, std::vector<double>& areas);
+  // Fits the calibration anew to peaks of the spectrum itself; only fragment spectra do.
+  ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
+                         int mode);
+
+  // The KWB correction turns the masses of the calibration into precise ones. Every conversion
+  // includes it while it is in use.
+  void SetKWBData(const CKWBData& data);
+  CKWBData* GetKWBData() const;  // a copy, owned by the caller, or null
+  void SetKWBUse(bool use);
+  bool GetKWBUse() const;
+  bool KWB_IsSet() const;
+  double PreciseMassToMass(double mass) const;
+  ERRORCODES PreciseMassToMass(std::vector<double>& masses) const;
+  ERRORCODES PreciseMassToMass(const std::vector<double>& in, std::vector<double>& out) const;
+  double MassToPreciseMass(double mass) const;
+  ERRORCODES MassToPreciseMass(std::vector<double>& masses) const;
+  ERRORCODES MassToPreciseMass(const std::vector<double>& in, std::vector<double>& out) const;
+
+  // Apparent masses differ from masses only in fragment spectra that were recorded in segments.
+  double AppMassToMass(double mass) const;
+  ERRORCODES AppMassToMass(std::vector<double>& masses) const;
+  ERRORCODES AppMassToMass(const std::vector<double>& in, std::vector<double>& out) const;
+  double MassToAppMass(double mass) const;
+  ERRORCODES MassToAppMass(std::vector<double>& masses) const;
+  ERRORCODES MassToAppMass(const std::vector<double>& in, std::vector<double>& out) const;
+
+  // Constants that a user may tune by hand, on ICR instruments only.
+  ERRORCODES Set_DeCALConstant(double value);
+  ERRORCODES Get_DeCALConstant(double& value) const;
+  ERRORCODES Get_DeCALConstantRange(double& low, double& high) const;
+  ERRORCODES Set_DistCALConstant(double value);
+  ERRORCODES Get_DistCALConstant(double& value) const;
+  ERRORCODES Get_DistCALConstantRange(double& low, double& high) const;
+
+  // Replaces the calibration by an empty one of another type. An unknown number leaves none.
+  void SetStrategy(int nStrategyID);
+  int GetStrategyID() const { return m_nStrategyID; }
+  // A copy, owned by the caller; null without calibration.
+  CCalibratorImp* GetStrategy() const;
+
+  // The constants of one instrument kind; a calibrator of another kind throws.
+  void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const;
+  void SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,
+                               double& c2) const;
+  void SerializeToPsdVoltages(double& reflector, double& segment) const;
 
  private:
   // What a member asks for before it calls the strategy, and what it does about the outcome.

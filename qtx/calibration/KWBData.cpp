@@ -1,5 +1,8 @@
 #include "qtx/calibration/KWBData.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace ZELM::QTX {
 
 CKWBData::CKWBData(const std::vector<double>& coefficients, double c2, double c0,
@@ -21,6 +24,11 @@ void CKWBData::Get_Data(unsigned int& order, std::vector<double>& coefficients, 
   minimumMass = m_minimumMass;
   maximumMass = m_maximumMass;
   use = m_use;
+}
+
+bool CKWBData::IsUsable() const {
+  return !m_coefficients.empty() && m_minimumMass <= m_maximumMass &&
+         std::ranges::all_of(m_coefficients, [](double c) { return std::isfinite(c); });
 }
 
 CQTXError::ERRORCODES CKWBData::CheckCalibData() const {

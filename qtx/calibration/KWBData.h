@@ -24,7 +24,7 @@ class CKWBData {
   void Get_Data(unsigned int& order, std::vector<double>& coefficients, double& c2, double& c0,
                 double& minimumMass, double& maximumMass, bool& use) const;
 
-  // Only data with coefficients and an ordered mass range can be used.
+  // Only data with finite coefficients and an ordered mass range can be used.
   void SetKWBUse(bool use) { m_use = use && IsUsable(); }
   bool GetKWBUse() const { return m_use; }
 
@@ -32,7 +32,7 @@ class CKWBData {
   CQTXError::ERRORCODES CheckCalibData() const;
 
  private:
-  bool IsUsable() const { return !m_coefficients.empty() && m_minimumMass <= m_maximumMass; }
+  bool IsUsable() const;
 
   unsigned int m_order = 0;
   std::vector<double> m_coefficients;
