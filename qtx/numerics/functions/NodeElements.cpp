@@ -1,0 +1,58 @@
+#include "qtx/numerics/functions/NodeElements.h"
+
+#include <algorithm>
+#include <numeric>
+#include <stdexcept>
+
+#include "qtx/foundation/Numbers.h"
+
+namespace ZELM::QTX {
+namespace {
+
+void RequireValues(const std::vector<double>& values, std::size_t count) {
+  if (values.size() < count) throw std::invalid_argument("a function has fewer values than nodes");
+}
+
+// As many values as nodes; the last one stands for those that are missing.
+std::vector<double> Padded(std::vector<double> values, std::size_t count) {
+  RequireValues(values, std::min<std::size_t>(count, 1));
+  values.resize(count, values.empty() ? 0.0 : values.back());
+  return values;
+}
+
+}  // namespace
+
+FunctionNodes::FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values) {
+  const std::size_t n = nodes.size();
+  RequireValues(values, n);
+  x = nodes;
+  y.assign(values.begin(), values.begin() + n);
+  if (std::ranges::is_sorted(x, AscendingNaNLast())) return;
+
+  std::vector<std::size_t> order(n);
+  std::iota(order.begin(), order.end(), std::size_t{0});
+  std::ranges::stable_sort(order, AscendingNaNLast(), [&](std::size_t i) { return nodes[i]; });
+  for (std::size_t i = 0; i < n; ++i) {
+    x[i] = nodes[order[i]];
+    y[i] = values[order[i]];
+  }
+}
+
+CSpec1dConstElem::CSpec1dConstElem(const std::vector<double>& x, const std::vector<double>& y)
+    : m_nodes(x, Padded(y, x.size())) {}
+
+CSpec1dCubicSplineElem::CSpec1dCubicSplineElem(const std::vector<double>& x,
+                                               const std::vector<double>& y)
+    : m_x(x), m_y(y) {
+  RequireValues(y, 2 * x.size());
+}
+
+CSpec1dAkimaElem::CSpec1dAkimaElem(const std::vector<double>& x, const std::vector<double>& y,
+                                   HermiteCurve::Bound bound)
+    : m_x(x), m_y(y), m_bound(bound) {
+  constexpr double kNoFloor = -0x1p1023;
+  RequireValues(y, 2 * x.size());
+  m_floor = y.size() > 2 * x.size() ? y[2 * x.size()] : kNoFloor;
+}
+
+}  // namespace ZELM::QTX
