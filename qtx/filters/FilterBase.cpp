@@ -1,7 +1,11 @@
 #include "qtx/filters/FilterBase.h"
 
+#include "qtx/filters/CalculateRunningMedian.h"
 #include "qtx/filters/FilterBaseImp.h"
+#include "qtx/filters/SavitskyGolayDerivativeImp.h"
 #include "qtx/filters/SavitskyGolaySmoothImp.h"
+#include "qtx/filters/SlidingSumDerivativeImp.h"
+#include "qtx/filters/SmoothingStrategies.h"
 #include "qtx/foundation/Strategy.h"
 
 namespace ZELM::QTX {
@@ -12,9 +16,17 @@ constexpr StrategyRow<CFilterBaseImp> Row(CFilterBase::E_FilterMode mode) {
   return MakeRow<CFilterBaseImp, Concrete>(mode);
 }
 
-// The strategy of each mode.
+// The strategy of each mode, in the order of their numbers.
 constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CSavitskyGolaySmoothImp>(CFilterBase::SAVITSKY_GOLAY_SMOOTHING),
+    Row<CGaussSmoothImp>(CFilterBase::GAUSS_SMOOTHING),
+    Row<CSquareSmoothImp>(CFilterBase::SQUARE_SMOOTHING),
+    Row<CFourierSmoothImp>(CFilterBase::FOURIER_SMOOTHING),
+    Row<CLaplaceSmoothImp>(CFilterBase::LAPLACE_SMOOTHING),
+    Row<CLaplaceRoughImp>(CFilterBase::LAPLACE_ROUGH_SMOOTHING),
+    Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
+    Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
+    Row<CCalculateRunningMedian>(CFilterBase::RUNNING_MEDIAN),
 };
 
 }  // namespace
