@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 namespace ZELM::QTX {
 
@@ -15,6 +17,10 @@ constexpr Int SaturatingCast(double value, Int ofNaN = 0) {
   if (value >= static_cast<double>(Limits::max())) return Limits::max();
   if (value <= static_cast<double>(Limits::min())) return Limits::min();
   return static_cast<Int>(value);
+}
+
+inline bool AllFinite(std::span<const double> values) {
+  return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });
 }
 
 // The orders in which values are sorted: NaN comes last in both, so that sorting is defined for all

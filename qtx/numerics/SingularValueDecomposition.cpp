@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "qtx/foundation/Numbers.h"
+
 namespace ZELM::QTX {
 namespace {
 
@@ -20,10 +22,6 @@ void AddMultiple(double factor, std::span<const double> a, std::span<double> b) 
 
 double WithSignOf(double magnitude, double sign) {
   return sign > 0.0 ? std::abs(magnitude) : -std::abs(magnitude);
-}
-
-bool AllFinite(std::span<const double> values) {
-  return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });
 }
 
 // Makes x, scaled to a sum of 1, the vector of the reflection that maps it onto its first axis.
