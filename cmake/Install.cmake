@@ -3,7 +3,7 @@ include(CMakePackageConfigHelpers)
 
 install(TARGETS qtx EXPORT qtx-targets)
 install(DIRECTORY qtx DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}
-        FILES_MATCHING PATTERN "*.h" PATTERN "*.inc")
+        FILES_MATCHING PATTERN "*.h" PATTERN "*.inc" PATTERN "*_testing.h" EXCLUDE)
 install(EXPORT qtx-targets NAMESPACE qtx:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/qtx)
 
 configure_package_config_file(cmake/qtx-config.cmake.in qtx-config.cmake
