@@ -184,6 +184,28 @@ TEST(Calibrator, ChecksThatMassesIncrease) {
   EXPECT_FALSE(falling.CheckIndexRange(0, 2147483647u));
 }
 
+TEST(Calibrator, CalibratesWithTheFirstPointsAndWritesErrorsToAll) {
+  CGeneralCalibrateData first, second;
+  first.Set_RawData({1.0, 2.0});
+  first.Set_RefData({10.0, 20.0});
+  second.Set_RawData({3.0, 4.0, 5.0});
+  second.Set_RefData({20.0, 40.0});
+  std::vector<CBaseCalibrateData*> data = {nullptr, &first, &second};
+  CCalibrator calibrator(CCalibrationConstants::LINEAR);
+  ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, data));
+  Vector errors;
+  first.Get_Error(errors);
+  EXPECT_THAT(errors, ElementsAre(0.0, 0.0));
+  second.Get_Error(errors);
+  EXPECT_THAT(errors, ElementsAre(5e5, 0.0));
+
+  double deviation = 0.0;
+  ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, Vector{1.0, 2.0}, {10.0, 20.0},
+                                   errors, deviation));
+  EXPECT_THAT(errors, ElementsAre(0.0, 0.0));
+  EXPECT_EQ(deviation, 0.0);
+}
+
 TEST(Calibrator, MeasuresTheSpreadOfMassErrors) {
   const CCalibrator calibrator(CLinearCalibrationConstants(0.0, 1.0));
   const Vector raw = {101.0, 199.0, 302.0}, reference = {100.0, 200.0, 300.0, 400.0};

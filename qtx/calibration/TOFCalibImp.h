@@ -20,7 +20,7 @@ class TOFLaw {
         m_root(std::sqrt(m_rootSquared)),
         m_square(constants.m_dQuadraticTerm) {}
 
-  bool IsUsable() const { return !std::isinf(m_root); }
+  bool IsUsable() const { return !std::isinf(m_rootSquared); }
 
   double FlightTime(double mass) const {
     const double size = std::abs(mass);
