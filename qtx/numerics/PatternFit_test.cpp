@@ -1,5 +1,6 @@
 #include "qtx/numerics/PatternFit.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -11,6 +12,8 @@
 namespace ZELM::QTX {
 namespace {
 
+using testing::DoubleNear;
+using testing::Pointwise;
 using Values = std::vector<double>;
 
 // Isotope patterns on a common axis, three positions apart, that overlap.
@@ -51,17 +54,10 @@ struct NonNegativeFit {
   int status;
 };
 
-void ExpectNear(const Values& values, const Values& expected, double tolerance) {
-  ASSERT_EQ(values.size(), expected.size());
-  for (std::size_t i = 0; i < values.size(); ++i) {
-    EXPECT_NEAR(values[i], expected[i], tolerance) << "at " << i;
-  }
-}
-
 TEST(PatternFit, FindsThePartsOfAMixture) {
   const RidgeFit fit(0.0, kPatterns, Mixture(3.0, 0.5));
   EXPECT_EQ(fit.status, 1);
-  ExpectNear(fit.coefficients, {3.0, 0.5}, 1e-12);
+  EXPECT_THAT(fit.coefficients, Pointwise(DoubleNear(1e-12), Values{3.0, 0.5}));
   EXPECT_EQ(fit.positive, fit.coefficients);
   EXPECT_NEAR(fit.deviation, 0.0, 1e-10);
 }
@@ -72,8 +68,8 @@ TEST(PatternFit, DampsUntilNoCoefficientIsNegative) {
   const std::vector<Values> patterns = {{1.0, 0.0}, {1.0, 0.5}};
   const RidgeFit undamped(0.5, patterns, {1.0, -0.2});
   EXPECT_EQ(undamped.status, 1);
-  ExpectNear(undamped.coefficients, {1.4, -0.4}, 1e-12);
-  ExpectNear(undamped.positive, {1.4, 0.0}, 1e-12);
+  EXPECT_THAT(undamped.coefficients, Pointwise(DoubleNear(1e-12), Values{1.4, -0.4}));
+  EXPECT_THAT(undamped.positive, Pointwise(DoubleNear(1e-12), Values{1.4, 0.0}));
   EXPECT_NEAR(undamped.deviation, 0.0, 1e-12);
   EXPECT_NEAR(undamped.positiveDeviation, 0.4, 1e-12);
 
@@ -81,14 +77,16 @@ TEST(PatternFit, DampsUntilNoCoefficientIsNegative) {
   EXPECT_EQ(damped.status, 1);
   const double s = 0.12;
   const double determinant = (1.0 + s) * (1.25 + s) - 1.0;
-  ExpectNear(damped.coefficients, {(0.35 + s) / determinant, (0.9 * s - 0.1) / determinant}, 1e-12);
+  EXPECT_THAT(damped.coefficients,
+              Pointwise(DoubleNear(1e-12),
+                        Values{(0.35 + s) / determinant, (0.9 * s - 0.1) / determinant}));
 }
 
 // Without the negative coefficient the deviation is the larger one of 0.5 and s / (1 + s).
 TEST(PatternFit, EndsBeforeDampingMakesItWorse) {
   const RidgeFit fit(0.0, {{1.0, 0.0}, {0.0, 1.0}}, {1.0, -0.5});
   EXPECT_EQ(fit.status, 1);
-  ExpectNear(fit.coefficients, {0.5, -0.25}, 0.003);
+  EXPECT_THAT(fit.coefficients, Pointwise(DoubleNear(0.003), Values{0.5, -0.25}));
 }
 
 TEST(PatternFit, AnswersZerosWithoutASolution) {
@@ -154,7 +152,7 @@ TEST(NonNegativePatternFit, TakesTheLinearSolutionOnRequest) {
 
   const NonNegativeFit accepted(0.0, 0.1, kPatterns, Mixture(3.0, 0.5), false, true);
   EXPECT_FALSE(accepted.iterated);
-  ExpectNear(accepted.coefficients, {3.0, 0.5}, 1e-4);
+  EXPECT_THAT(accepted.coefficients, Pointwise(DoubleNear(1e-4), Values{3.0, 0.5}));
 
   // A floor of 0 cannot be reached: then the linear solution counts, unless it is negative.
   EXPECT_EQ(NonNegativeFit(0.0, 0.0, kPatterns, Mixture(3.0, 0.5)).status, CQTXError::QTX_OK);
@@ -177,7 +175,7 @@ TEST(NonNegativePatternFit, AnswersDataAndPatternsWithoutContent) {
 
   const NonNegativeFit noPatterns(0.0, 0.01, {}, {1.0, 4.0});
   EXPECT_EQ(noPatterns.status, CQTXError::QTX_OK);
-  ExpectNear(noPatterns.unexplained, {0.25, 1.0}, 0.01);
+  EXPECT_THAT(noPatterns.unexplained, Pointwise(DoubleNear(0.01), Values{0.25, 1.0}));
 
   for (double value : {0.0, std::numeric_limits<double>::infinity()}) {
     try {
@@ -201,7 +199,7 @@ TEST(NonNegativePatternFit, TakesWholeSpectra) {
   for (std::size_t j = 0; j < kPoints; ++j) data[j] = 5.0 * patterns[0][j] + 2.0 * patterns[1][j];
   const NonNegativeFit fit(0.0, 0.01, patterns, data);
   EXPECT_EQ(fit.status, CQTXError::QTX_OK);
-  ExpectNear(fit.coefficients, {5.0, 2.0}, 0.02);
+  EXPECT_THAT(fit.coefficients, Pointwise(DoubleNear(0.02), Values{5.0, 2.0}));
 }
 
 }  // namespace
