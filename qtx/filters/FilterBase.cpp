@@ -2,6 +2,7 @@
 
 #include "qtx/filters/CalculateRunningMedian.h"
 #include "qtx/filters/FilterBaseImp.h"
+#include "qtx/filters/HaarSmoothImp.h"
 #include "qtx/filters/SavitskyGolayDerivativeImp.h"
 #include "qtx/filters/SavitskyGolaySmoothImp.h"
 #include "qtx/filters/SlidingSumDerivativeImp.h"
@@ -23,6 +24,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CSquareSmoothImp>(CFilterBase::SQUARE_SMOOTHING),
     Row<CFourierSmoothImp>(CFilterBase::FOURIER_SMOOTHING),
     Row<CLaplaceSmoothImp>(CFilterBase::LAPLACE_SMOOTHING),
+    Row<CHaarSmoothImp>(CFilterBase::HAAR_SMOOTHING),
     Row<CLaplaceRoughImp>(CFilterBase::LAPLACE_ROUGH_SMOOTHING),
     Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),

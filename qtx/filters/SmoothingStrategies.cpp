@@ -4,6 +4,7 @@
 #include <cmath>
 #include <complex>
 #include <cstdint>
+#include <iterator>
 #include <numeric>
 
 #include "qtx/filters/Convolution.h"
@@ -57,17 +58,17 @@ int CSquareSmoothImp::Smooth(std::vector<double>& signal) {
 
 namespace {
 
-// Smoothes segments of a signal by the low frequencies of what deviates from their trend.
+// Leaves the low frequencies of what deviates from the straight line through the ends of a segment.
 class SegmentLowPass {
  public:
   SegmentLowPass(int length, int cutOff)
       : m_cutOff(cutOff), m_values(length), m_spectrum(length / 2 + 1) {}
 
   // The smoothed segment, valid until the next call.
-  const std::vector<double>& Apply(const double* segment) {
-    const int length = static_cast<int>(m_values.size());
-    const double slope = (segment[length - 1] - segment[0]) / length;
-    const auto trend = [&, origin = segment[0]](int i) { return origin + i * slope; };
+  const std::vector<double>& Apply(const std::vector<double>& segment) {
+    const int length = static_cast<int>(segment.size());
+    const double slope = (segment.back() - segment.front()) / length;
+    const auto trend = [&](int i) { return segment.front() + i * slope; };
     for (int i = 0; i < length; ++i) m_values[i] = segment[i] - trend(i);
     m_transform.Forward(length, m_values.data(), m_spectrum.data());
     std::fill(m_spectrum.begin() + m_cutOff, m_spectrum.end(), 0.0);
@@ -83,26 +84,35 @@ class SegmentLowPass {
   RealTransform m_transform;
 };
 
-// Neighbouring segments overlap by a quarter, where one fades out while the other fades in.
-std::vector<double> LowPass(const std::vector<double>& signal, int length, int cutOff) {
+// Smoothes a signal by segments. Neighbours overlap by a quarter, where one fades out while the
+// other fades in.
+void LowPass(std::vector<double>& signal, int length, int cutOff) {
   const std::int64_t size = std::ssize(signal);
   const std::int64_t overlap = length / 4;
-  std::vector<double> smooth(signal.size());
   SegmentLowPass lowPass(length, cutOff);
+  // The signal changes in place; a segment takes its overlap from the one before.
+  const std::vector<double> lastSegment(signal.end() - length, signal.end());
+  std::vector<double> segment(signal.begin(), signal.begin() + length);
   for (std::int64_t start = 0;; start += length - overlap) {
-    // The last segment begins earlier, so that it ends with the signal, and counts from start on.
+    // The last segment begins earlier, so that it ends with the signal, but counts from start on.
     const bool isLast = start + length >= size;
-    const std::int64_t origin = isLast ? size - length : start;
-    const std::vector<double>& values = lowPass.Apply(&signal[origin]);
-    const std::int64_t fadeIn = start == 0 ? start : start + overlap;
-    const std::int64_t fadeOut = isLast ? size : start + length - overlap;
-    for (std::int64_t k = start; k < origin + length; ++k) {
-      double weight = 1.0;
-      if (k < fadeIn) weight = static_cast<double>(k - start + 1) / overlap;
-      if (k >= fadeOut) weight = static_cast<double>(start + length - 1 - k) / overlap;
-      smooth[k] += weight * values[k - origin];
+    if (isLast) {
+      segment = lastSegment;
+    } else if (start > 0) {
+      const auto rest = std::copy(segment.end() - overlap, segment.end(), segment.begin());
+      std::copy_n(signal.begin() + start + overlap, length - overlap, rest);
     }
-    if (isLast) return smooth;
+    const std::vector<double>& smooth = lowPass.Apply(segment);
+
+    const std::int64_t end = std::min(start + length, size);
+    const double* value = &smooth[length - (end - start)];
+    const std::int64_t fadeInEnd = start == 0 ? 0 : start + overlap;
+    const std::int64_t fadeOutStart = isLast ? size : end - overlap;
+    std::int64_t k = start;
+    for (; k < fadeInEnd; ++k) signal[k] += *value++ * static_cast<double>(k - start + 1) / overlap;
+    for (; k < fadeOutStart; ++k) signal[k] = *value++;
+    for (; k < end; ++k) signal[k] = *value++ * static_cast<double>(end - 1 - k) / overlap;
+    if (isLast) return;
   }
 }
 
@@ -117,25 +127,36 @@ int CFourierSmoothImp::Smooth(std::vector<double>& signal) {
   if (cycles < 1 || length < 2 || cutOff > length / 2) {
     return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   }
-  for (int cycle = 0; cycle < cycles; ++cycle) {
-    const std::vector<double> smooth = LowPass(signal, length, cutOff);
-    std::copy(smooth.begin(), smooth.end(), signal.begin());
-  }
+  for (int cycle = 0; cycle < cycles; ++cycle) LowPass(signal, length, cutOff);
   return CQTXError::QTX_OK;
 }
+
+namespace {
+
+// Moves every inner point by a part of the second difference around it, in which the point before
+// has moved already.
+template <class Iterator>
+void Relax(Iterator first, Iterator last) {
+  constexpr double kRelaxation = 0.6;
+  double before = *first;
+  double shift = 0.0;
+  for (Iterator point = std::next(first); std::next(point) != last; ++point) {
+    const double value = *point;
+    shift = kRelaxation * ((before - 2.0 * value + *std::next(point)) + shift);
+    *point = value + shift;
+    before = value;
+  }
+}
+
+}  // namespace
 
 int CLaplaceSmoothImp::Smooth(std::vector<double>& signal) {
   int cycles = 1;
   m_parameter.Get_Cycles(cycles);
   if (cycles < 1 || signal.size() < 2) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
-
-  constexpr double kRelaxation = 0.6;
-  const auto relax = [&](std::size_t k) {
-    signal[k] += kRelaxation * (signal[k - 1] - 2.0 * signal[k] + signal[k + 1]);
-  };
   for (int cycle = 0; cycle < cycles; ++cycle) {
-    for (std::size_t k = 1; k + 1 < signal.size(); ++k) relax(k);
-    for (std::size_t k = signal.size() - 2; k > 0; --k) relax(k);
+    Relax(signal.begin(), signal.end());
+    Relax(signal.rbegin(), signal.rend());
   }
   return CQTXError::QTX_OK;
 }

@@ -1,0 +1,69 @@
+// Filters of whole signals against a forward transform of the same length.
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <random>
+
+#include "qtx/filters/FilterBase.h"
+#include "qtx/numerics/fft/FFT.h"
+
+namespace {
+
+using ZELM::QTX::CFFT;
+using ZELM::QTX::CFilterBase;
+
+// A profile spectrum: peaks that become rarer and lower towards high masses, over noise.
+std::vector<double> Profile(std::int64_t size) {
+  std::mt19937 random(1);
+  std::vector<double> profile(size);
+  for (std::int64_t i = 0; i < size; ++i) {
+    const double place = static_cast<double>(i) / static_cast<double>(size);
+    const double offset = static_cast<double>(i % 200 - 100) / 4.0;
+    profile[i] = 1e4 * std::exp(-4.0 * place - 0.5 * offset * offset) + 50.0 * (1.0 - place) +
+                 static_cast<double>(random() % 20);
+  }
+  return profile;
+}
+
+void Transform(benchmark::State& state) {
+  const std::vector<double> profile = Profile(state.range(0));
+  std::vector<double> re, im;
+  CFFT<double, double> fft;
+  int error = 0;
+  for (auto _ : state) {
+    fft.RealForward(static_cast<int>(profile.size()), &profile, &re, &im, error);
+  }
+}
+BENCHMARK(Transform)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+
+// The copy of the signal counts for the filter.
+void Filter(benchmark::State& state, CFilterBase::E_FilterMode mode) {
+  const std::vector<double> profile = Profile(state.range(0));
+  std::vector<double> masses(profile.size()), signal;
+  for (std::size_t i = 0; i < masses.size(); ++i) masses[i] = 100.0 + 1e-3 * static_cast<double>(i);
+  int error = 1;
+  for (auto _ : state) {
+    signal = profile;
+    CFilterBase filter(mode);
+    filter.Filter(&masses, &signal, error);
+  }
+  if (error != 1) state.SkipWithError("The filter refused the signal.");
+}
+#define FILTER_BENCHMARK(mode)                       \
+  BENCHMARK_CAPTURE(Filter, mode, CFilterBase::mode) \
+      ->Arg(100000)                                  \
+      ->Arg(1000000)                                 \
+      ->Unit(benchmark::kMillisecond)
+
+FILTER_BENCHMARK(SAVITSKY_GOLAY_SMOOTHING);
+FILTER_BENCHMARK(GAUSS_SMOOTHING);
+FILTER_BENCHMARK(SQUARE_SMOOTHING);
+FILTER_BENCHMARK(FOURIER_SMOOTHING);
+FILTER_BENCHMARK(LAPLACE_SMOOTHING);
+FILTER_BENCHMARK(HAAR_SMOOTHING);
+FILTER_BENCHMARK(LAPLACE_ROUGH_SMOOTHING);
+FILTER_BENCHMARK(SLIDING_SUM_DERIVATIVE);
+FILTER_BENCHMARK(SAVITSKY_GOLAY_DERIVATIVE);
+FILTER_BENCHMARK(RUNNING_MEDIAN);
+
+}  // namespace

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <utility>
+
+#include "qtx/filters/BaseFilterResult.h"
+#include "qtx/foundation/Setting.h"
+#include "qtx/numerics/functions/Function.h"
+
+namespace ZELM::QTX {
+
+// What a baseline finds besides the corrected signal. Each kind of baseline gives a part of it; a
+// getter answers whether its value is there.
+class CBaseLineResult : public FilterResultKind<CBaseLineResult, CResult::BASELINE_RESULT> {
+ public:
+  using FilterResultKind::operator=;
+
+  // Baseline and noise as functions of the mass.
+  void Set_BaseLineFunction(CFunction baseLine) { m_own.baseLine.Set(std::move(baseLine)); }
+  bool Get_BaseLineFunction(CFunction& baseLine) const { return m_own.baseLine.Get(baseLine); }
+  void Set_NoiseFunction(CFunction noise) { m_own.noiseFunction.Set(std::move(noise)); }
+  bool Get_NoiseFunction(CFunction& noise) const { return m_own.noiseFunction.Get(noise); }
+
+  // One noise level for the whole signal.
+  void Set_Noise(double noise) { m_own.noise.Set(noise); }
+  bool Get_Noise(double& noise) const { return m_own.noise.Get(noise); }
+
+  // The running average of the sliding baseline, and where it started.
+  void Set_AveragingWidth(double points) { m_own.averagingWidth.Set(points); }
+  bool Get_AveragingWidth(double& points) const { return m_own.averagingWidth.Get(points); }
+  void Set_GuessedAverage(double average) { m_own.guessedAverage.Set(average); }
+  bool Get_GuessedAverage(double& average) const { return m_own.guessedAverage.Get(average); }
+  void Set_GuessedNoise(double noise) { m_own.guessedNoise.Set(noise); }
+  bool Get_GuessedNoise(double& noise) const { return m_own.guessedNoise.Get(noise); }
+  void Set_Average(double average) { m_own.average.Set(average); }
+  bool Get_Average(double& average) const { return m_own.average.Get(average); }
+
+ private:
+  struct {
+    Setting<CFunction> baseLine;
+    Setting<CFunction> noiseFunction;
+    Setting<double> noise;
+    Setting<double> averagingWidth;
+    Setting<double> guessedAverage;
+    Setting<double> guessedNoise;
+    Setting<double> average;
+  } m_own;
+};
+
+}  // namespace ZELM::QTX
