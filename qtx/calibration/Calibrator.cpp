@@ -1,6 +1,7 @@
 #include "qtx/calibration/Calibrator.h"
 
 #include <cmath>
+#include <iterator>
 #include <numbers>
 
 #include "qtx/calibration/CalibrationKinds.h"
@@ -143,28 +144,9 @@ bool CCalibrator::Calibrate(ENUM_CALIB_MODE mode, std::vector<CBaseCalibrateData
 }
 
 unsigned int CCalibrator::MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode) const {
-  switch (static_cast<int>(mode)) {
-    case 3:
-    case 11:
-    case 20:
-      return 2;
-    case 5:
-    case 6:
-    case 7:
-    case 8:
-    case 9:
-    case 10:
-    case 21:
-      return 3;
-    case 14:
-    case 15:
-    case 17:
-      return 4;
-    case 16:
-      return 5;
-    default:
-      return 1;
-  }
+  constexpr unsigned int kPoints[] = {1, 1, 1, 2, 1, 3, 3, 3, 3, 3, 3,
+                                      2, 1, 1, 4, 4, 5, 4, 1, 1, 2, 3};
+  return mode >= 0 && mode < std::ssize(kPoints) ? kPoints[mode] : 1;
 }
 
 void CCalibrator::SetCalibConstants(const CCalibrationConstants& constants) {

@@ -113,20 +113,27 @@ CQTXError::ERRORCODES CCalibrator::DIndexToMass(const std::vector<double>& index
 CQTXError::ERRORCODES CCalibrator::IndexToMass(int first, int last,
                                                std::vector<double>& mass) const {
   const auto [low, high] = std::minmax<std::int64_t>({first, last});
-  mass.assign(high - low + 1, 0.0);
-  return Guarded(kNeedsSuccess | kRecordsException, [&] {
-    // In blocks, which stay in the cache and keep wide ranges from taking three times their memory.
-    constexpr std::int64_t kBlock = 1 << 12;
-    std::vector<int> indices;
-    std::vector<double> masses;
-    for (std::int64_t begin = low; begin <= high; begin += kBlock) {
-      indices.resize(std::min(kBlock, high - begin + 1));
-      std::iota(indices.begin(), indices.end(), static_cast<int>(begin));
-      if (IndexToMass(indices, masses) != CQTXError::QTX_OK) break;
-      std::ranges::copy(masses, mass.begin() + (begin - low));
-    }
-    return m_error;
-  });
+  const std::size_t count = high - low + 1;
+  return Guarded(
+      kNeedsSuccess | kRecordsException,
+      [&] {
+        mass.assign(count, 0.0);
+        // In blocks, which keep a wide range from taking three times its memory.
+        constexpr std::int64_t kBlock = 1 << 12;
+        std::vector<int> indices;
+        std::vector<double> masses;
+        for (std::int64_t begin = low; begin <= high; begin += kBlock) {
+          indices.resize(std::min(kBlock, high - begin + 1));
+          std::iota(indices.begin(), indices.end(), static_cast<int>(begin));
+          if (IndexToMass(indices, masses) != CQTXError::QTX_OK) break;
+          std::ranges::copy(masses, mass.begin() + (begin - low));
+        }
+        return m_error;
+      },
+      [&] {
+        mass.assign(count, 0.0);
+        return m_error;
+      });
 }
 
 CQTXError::ERRORCODES CCalibrator::IndexWidthToMass(double mass, double indexWidth,

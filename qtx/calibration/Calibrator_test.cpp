@@ -199,6 +199,11 @@ TEST(Calibrator, CalibratesWithTheFirstPointsAndWritesErrorsToAll) {
   second.Get_Error(errors);
   EXPECT_THAT(errors, ElementsAre(5e5, 0.0));
 
+  for (const auto& [mode, points] : {std::pair(16, 5u), {3, 2u}, {22, 1u}, {-1, 1u}}) {
+    EXPECT_EQ(calibrator.MinimalNumberOfPointsForCalibMode(CCalibrator::ENUM_CALIB_MODE(mode)),
+              points);
+  }
+
   double deviation = 0.0;
   ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, Vector{1.0, 2.0}, {10.0, 20.0},
                                    errors, deviation));

@@ -1,9 +1,10 @@
 #include "qtx/calibration/FlightTimeFit.h"
 
-#include <Eigen/Dense>
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+
+#include "qtx/numerics/RobustPolynomFit.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -53,30 +54,15 @@ bool FlightTimeFit::Run(const std::vector<double>& massRoots,
   const bool hasMass = std::ranges::any_of(massRoots, [](double root) { return root > 0.0; });
   if (fitted == NONE || !hasMass) return false;
 
-  std::vector<int> powers;
-  for (int power = 0; power < static_cast<int>(coefficients.size()); ++power) {
-    if ((fitted >> power) & 1) powers.push_back(power);
+  CRobustPolynomFit fit;
+  const int degree = static_cast<int>(coefficients.size()) - 1;
+  if (fit.Init(massRoots, flightTimes, degree) != CQTXError::QTX_OK) return false;
+  fit.SetCoefficients(coefficients);
+  for (unsigned power = 0; power < coefficients.size(); ++power) {
+    fit.SetCoefficientFlag((fitted >> power) & 1, power);
   }
-  if (powers.size() > massRoots.size()) return false;
-
-  Eigen::MatrixXd terms(massRoots.size(), powers.size());
-  Eigen::VectorXd times(massRoots.size());
-  for (Eigen::Index row = 0; row < terms.rows(); ++row) {
-    times[row] = flightTimes[row];
-    for (int power = 0, column = 0; power < static_cast<int>(coefficients.size()); ++power) {
-      const double term = std::pow(massRoots[row], power);
-      if ((fitted >> power) & 1) {
-        terms(row, column++) = term;
-      } else {
-        times[row] -= coefficients[power] * term;
-      }
-    }
-  }
-  const Eigen::ColPivHouseholderQR<Eigen::MatrixXd> solver(terms);
-  if (solver.rank() < terms.cols()) return false;
-  const Eigen::VectorXd solution = solver.solve(times);
-  for (Eigen::Index i = 0; i < solution.size(); ++i) coefficients[powers[i]] = solution[i];
-
+  if ((isRobust ? fit.RobustFit() : fit.Fit()) != CQTXError::QTX_OK) return false;
+  fit.GetCoefficients(coefficients);
   return std::ranges::all_of(coefficients, [](double c) { return std::isfinite(c); }) &&
          std::abs(coefficients[1]) > kSmallestSlope;
 }

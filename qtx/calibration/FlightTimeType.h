@@ -10,17 +10,16 @@
 namespace ZELM::QTX {
 
 // Makes Self the strategy of a time-of-flight type. The raw values are flight times, sampled at the
-// delay and interval of the constants. The type's Law turns masses into flight times and back:
+// delay and interval of the constants. The type's Law, made from the constants, turns masses into
+// flight times and back:
 //
-//   explicit Law(const Constants&);
+//   static constexpr int kHighestBaseMode;
 //   bool IsUsable() const;
 //   double FlightTime(double mass) const;
-//   double Mass(double flightTime, bool& hasMass) const;  // 0, and hasMass false, where none has
-//   it bool IsTurningPoint(double flightTime) const;
+//   double Mass(double flightTime, bool& hasMass) const;  // clears hasMass where there is none
+//   bool IsTurningPoint(double flightTime) const;
 template <class Self, class Constants, class Law>
 class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>> {
-  using Base = WithReferenceKey<CalibrationType<Self, Constants>>;
-
  public:
   using ERRORCODES = CQTXError::ERRORCODES;
 
@@ -119,11 +118,9 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
     return {this->m_current.m_dDelay, this->m_current.m_dSampleInterval};
   }
 
-  bool HasConstants() const { return this->GetCalibrationError() != CQTXError::CALIBRATOR_NOTINIT; }
-
   // A strategy without constants says so already; nothing is recorded then.
   bool IsGridUsable() const {
-    if (!HasConstants()) return false;
+    if (this->GetCalibrationError() == CQTXError::CALIBRATOR_NOTINIT) return false;
     if (this->m_current.m_dSampleInterval != 0.0) return true;
     this->SetCalibrationError(CQTXError::CALIBRATOR_PARAMETER);
     return false;

@@ -210,6 +210,16 @@ TEST(TOFCalibration, ScalesFlightTimes) {
   EXPECT_NEAR(calibrator.RawToMass(times[1]), 400.0, 1e-9);
 }
 
+TEST(TOFCalibration, RobustFitLeavesAnOutlierOut) {
+  Vector masses;
+  for (double m = 600.0; m < 3600.0; m += 200.0) masses.push_back(m);
+  Vector times = FlightTimes(kReflector, masses);
+  times[7] += 20.0;
+  CCalibrator calibrator(kReflector);
+  ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_ROBUST, times, masses));
+  EXPECT_NEAR(calibrator.MassToRaw(2000.0), FlightTimes(kReflector, {2000.0})[0], 1e-3);
+}
+
 TEST(TOFCalibration, KeepsItsConstantsWhenReferencesDoNotDetermineNewOnes) {
   struct {
     int mode;
