@@ -118,6 +118,8 @@ TailProbability TTail(double x, double df) {
   return {x <= 0.0, 0.5 * (1.0 - both.Value())};
 }
 
+// The logarithm of a tail with its slope over the logarithm of x, or of x/(1 - x). That slope
+// follows from the kernel, the exponent of the tails above.
 struct LogProbability {
   double value;
   double slope;
@@ -160,10 +162,10 @@ double GammaQuantile(Status& status, const TailProbability& tail, double a) {
   if (tail.isLower && start < std::log(DBL_EPSILON)) return std::exp(start);
   if (!tail.isLower) start = std::log(a + std::sqrt(-2.0 * a * log) - log);
   return std::exp(Solve(status, start, log, [&](double logX) {
-    const double x = std::exp(logX);
-    const double logTail = GammaTail(x, a).On(tail.isLower, true);
-    const double density = a * std::exp(LogGammaKernel(x, a) - logTail);
-    return LogProbability{logTail, tail.isLower ? density : -density};
+    const TailProbability reached = GammaTail(std::exp(logX), a);
+    const double logTail = reached.On(tail.isLower, true);
+    const double slope = a * std::exp(reached.exponent - logTail);
+    return LogProbability{logTail, tail.isLower ? slope : -slope};
   }));
 }
 
@@ -175,10 +177,10 @@ double BetaQuantileLogit(Status& status, const TailProbability& tail, double a, 
   const double farBelow = (log + std::log(a) + CStatisticalFunctions::LogBeta(status, a, b)) / a;
   if (farBelow < std::log(DBL_EPSILON / (1.0 + b))) return farBelow;
   return Solve(status, std::fmin(farBelow, std::log(a / b)), log, [&](double logit) {
-    const double x = 1.0 / (1.0 + std::exp(-logit));
-    const double y = 1.0 / (1.0 + std::exp(logit));
-    const double logTail = BetaTail(x, y, a, b).On(true, true);
-    return LogProbability{logTail, a * std::exp(LogBetaKernel(x, y, a, b) - logTail)};
+    const TailProbability reached = BetaTailAtOdds(std::exp(-logit), a, b);
+    const double logTail = reached.On(true, true);
+    const double exponentOfTail = reached.isLower ? a : b;
+    return LogProbability{logTail, exponentOfTail * std::exp(reached.exponent - logTail)};
   });
 }
 

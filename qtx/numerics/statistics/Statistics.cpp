@@ -23,12 +23,6 @@ double OfSample(double sum, std::size_t n) { return n > 1 ? sum / (n - 1.0) : su
 // A deviation as a multiple of the standard deviation, which may be 0.
 double Scaled(double deviation, double sd) { return sd == 0.0 ? deviation : deviation / sd; }
 
-std::vector<const std::vector<double>*> PointersTo(const Rows& rows) {
-  std::vector<const std::vector<double>*> pointers;
-  for (const auto& row : rows) pointers.push_back(&row);
-  return pointers;
-}
-
 // A symmetric matrix of value(i, j) for all pairs i <= j of rows.
 template <class Value>
 void FillSymmetric(std::size_t size, Rows& matrix, Value&& value) {
@@ -73,6 +67,12 @@ double SortAndCountInversions(std::span<double> values, std::span<double> buffer
 }
 
 }  // namespace
+
+std::vector<const std::vector<double>*> CStatistics::PointersTo(const Rows& rows) {
+  std::vector<const std::vector<double>*> pointers;
+  for (const auto& row : rows) pointers.push_back(&row);
+  return pointers;
+}
 
 void CStatistics::Variance(const std::vector<double>& x, double& mean, double& variance) const {
   const double center = Mean(x);

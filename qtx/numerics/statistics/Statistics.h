@@ -16,6 +16,7 @@ class CStatistics {
  public:
   using Rows = std::vector<std::vector<double>>;
   using RowPointers = std::span<const std::vector<double>* const>;
+  static std::vector<const std::vector<double>*> PointersTo(const Rows& rows);
 
   // One sample.
   void Variance(const std::vector<double>& x, double& mean, double& variance) const;

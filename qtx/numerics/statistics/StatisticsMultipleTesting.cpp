@@ -1,0 +1,201 @@
+#include "qtx/numerics/statistics/StatisticsMultipleTesting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <numeric>
+
+#include "qtx/foundation/LongOperation.h"
+#include "qtx/numerics/statistics/Random.h"
+#include "qtx/numerics/statistics/Ranking.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using Status = CQTXError::ERRORCODES;
+using Groups = std::vector<std::vector<double>>;
+
+// The indices of the values in the order of their size, whatever the sign.
+std::vector<unsigned int> OrderBySize(std::vector<double> values, bool isAscending) {
+  for (double& value : values) value = std::abs(value);
+  std::vector<unsigned int> order(values.size());
+  std::iota(order.begin(), order.end(), 0u);
+  CRanking<unsigned int, double>::SortIndexByValue(order, values, order.size(), 0, isAscending);
+  return order;
+}
+
+// The number of classes, or 0 when their labels have gaps.
+std::size_t CountClasses(const std::vector<unsigned int>& labels) {
+  std::vector<bool> isUsed(labels.size(), false);
+  for (const unsigned int label : labels) {
+    if (label >= labels.size()) return 0;
+    isUsed[label] = true;
+  }
+  const auto end = std::ranges::find(isUsed, false);
+  return std::find(end, isUsed.end(), true) == isUsed.end() ? end - isUsed.begin() : 0;
+}
+
+bool ComparesTwoSamples(const CStatisticalTestParameters& params) {
+  return params.GetTestType() == CStatisticalTests::T_TEST ||
+         params.GetTestType() == CStatisticalTests::WILCOXON;
+}
+
+// The statistic of the test that the parameters describe.
+Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, double& statistic) {
+  constexpr double kNoInterval = 0.0;  // the confidence level that costs nothing
+  auto status = CQTXError::QTX_OK;
+  switch (params.GetTestType()) {
+    case CStatisticalTests::T_TEST: {
+      const auto* own = dynamic_cast<const CStatisticalTestParametersTTest*>(&params);
+      if (own == nullptr) return CQTXError::UNKNOWN;
+      if (own->GetOneSampleTest()) return CQTXError::QTX_NO_IMPLEMENTATION;
+      CTTestResult result;
+      CStatisticalTests::t_test(status, result, groups[0], groups[1], own->GetTestMethod(),
+                                kNoInterval, own->GetDifferenceOfMeans(), own->GetPaired(),
+                                own->GetEqualVariances());
+      statistic = result.Get_TestStatistic();
+      return status;
+    }
+    case CStatisticalTests::WILCOXON: {
+      const auto* own = dynamic_cast<const CStatisticalTestParametersWilcoxon*>(&params);
+      if (own == nullptr) return CQTXError::UNKNOWN;
+      CWilcoxonTestResult result;
+      CStatisticalTests::wilcoxon_test(status, result, groups[0], groups[1], own->GetTestMethod(),
+                                       kNoInterval, own->GetDifferenceOfMeans(), own->GetPaired(),
+                                       own->GetExact(), own->GetCorrect(), false);
+      statistic = result.Get_TestStatistic();
+      return status;
+    }
+    case CStatisticalTests::ANOVA: {
+      const auto* own = dynamic_cast<const CStatisticalTestParametersAnova*>(&params);
+      if (own == nullptr) return CQTXError::UNKNOWN;
+      CTestResult result;
+      CStatisticalTests::anova_test(status, result, CStatistics::PointersTo(groups),
+                                    own->GetEqualVariances());
+      statistic = result.Get_TestStatistic();
+      return status;
+    }
+    case CStatisticalTests::KRUSKAL_WALLIS: {
+      CTestResult result;
+      CStatisticalTests::kruskal_wallis_test(status, result, CStatistics::PointersTo(groups));
+      statistic = result.Get_TestStatistic();
+      return status;
+    }
+    case CStatisticalTests::PEARSON:
+    case CStatisticalTests::KENDALL:
+      return CQTXError::QTX_NO_IMPLEMENTATION;
+    default:
+      return CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER;
+  }
+}
+
+// The statistics of all rows under the given labels. The last group takes what has no group of its
+// own.
+Status RunTests(const CStatisticalTestParameters& params, const Groups& data,
+                const std::vector<unsigned int>& labels, Groups& groups,
+                std::vector<double>& statistics) {
+  for (std::size_t row = 0; row < data.size(); ++row) {
+    for (auto& group : groups) group.clear();
+    for (std::size_t i = 0; i < labels.size(); ++i) {
+      groups[std::min<std::size_t>(labels[i], groups.size() - 1)].push_back(data[row][i]);
+    }
+    const Status status = RunTest(params, groups, statistics[row]);
+    if (status != CQTXError::QTX_OK) return status;
+  }
+  return CQTXError::QTX_OK;
+}
+
+void Shuffle(std::vector<unsigned int>& labels, CRandom& random) {
+  for (std::size_t i = 1; i < labels.size(); ++i) {
+    std::swap(labels[i], labels[random.RandInt() % (i + 1)]);
+  }
+}
+
+}  // namespace
+
+Status CStatisticsMultipleTesting::pBonferroni_corr(const std::vector<double>& p,
+                                                    std::vector<double>& adjusted) const {
+  if (p.empty()) return CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER;
+  const double n = p.size();
+  adjusted.resize(p.size());
+  std::ranges::transform(p, adjusted.begin(),
+                         [n](double value) { return std::min(n * value, 1.0); });
+  return CQTXError::QTX_OK;
+}
+
+Status CStatisticsMultipleTesting::pBenjaminiHochberg_corr(const std::vector<double>& p,
+                                                           std::vector<double>& adjusted) const {
+  if (p.empty()) return CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE;
+  const std::vector<unsigned int> order = OrderBySize(p, true);
+  const double n = p.size();
+  std::vector<double> result = p;
+  for (std::size_t i = p.size() - 1; i-- > 0;) {
+    const double scaled = std::min(n / (i + 1.0) * p[order[i]], 1.0);
+    result[order[i]] = std::min(result[order[i + 1]], scaled);
+  }
+  adjusted = std::move(result);
+  return CQTXError::QTX_OK;
+}
+
+Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>& data,
+                                         const std::vector<unsigned int>& labels,
+                                         const std::vector<CTestResult>& observed,
+                                         const CStatisticalTestParameters& params,
+                                         std::vector<double>& adjustedP, std::vector<double>& rawP,
+                                         unsigned int& nPermutations, IProgressEvent* pProgress,
+                                         IRequest* pRequest) const {
+  constexpr unsigned int kMostPermutations = 10000;
+  constexpr std::uint64_t kSeed = 3455660;
+  constexpr double kRounding = 1e-14;  // statistics this close count as equal
+
+  const LongOperation operation(pProgress, pRequest);
+  if (!operation.Proceed(0, 1)) return CQTXError::QTX_USER_ABORT;
+  const std::size_t n = data.size();
+  const std::size_t classes = CountClasses(labels);
+  const auto fits = [&](const auto& row) { return row.size() == labels.size(); };
+  if (n == 0 || observed.size() != n || classes < 2 || !std::ranges::all_of(data, fits)) {
+    return CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE;
+  }
+  if (nPermutations == 0 || nPermutations > kMostPermutations) nPermutations = kMostPermutations;
+
+  std::vector<double> statistics(n);
+  std::ranges::transform(observed, statistics.begin(), &CTestResult::Get_TestStatistic);
+  const std::vector<unsigned int> order = OrderBySize(statistics, false);
+  std::vector<double> thresholds(n);
+  for (std::size_t i = 0; i < n; ++i) thresholds[i] = std::abs(statistics[i]) - kRounding;
+
+  // The true labels are the first permutation.
+  std::vector<unsigned int> reachedBySelf(n), reachedByAny(n);
+  std::vector<unsigned int> shuffled = labels;
+  Groups groups(ComparesTwoSamples(params) ? 2 : classes);
+  CRandom random(CRandom::SUBTRACTIVE, kSeed);
+  for (unsigned int permutation = 0; permutation < nPermutations; ++permutation) {
+    if (!operation.Proceed(permutation, nPermutations)) return CQTXError::QTX_USER_ABORT;
+    if (permutation > 0) {
+      Shuffle(shuffled, random);
+      const Status status = RunTests(params, data, shuffled, groups, statistics);
+      if (status != CQTXError::QTX_OK) return status;
+    }
+    double largest = 0.0;
+    for (std::size_t i = n; i-- > 0;) {
+      const unsigned int row = order[i];
+      const double size = std::abs(statistics[row]);
+      largest = std::max(largest, size);
+      reachedBySelf[row] += size >= thresholds[row];
+      reachedByAny[row] += largest >= thresholds[row];
+    }
+  }
+
+  adjustedP.resize(n);
+  rawP.resize(n);
+  double previous = 0.0;  // a feature is never more significant than a better one
+  for (const unsigned int row : order) {
+    rawP[row] = 1.0 * reachedBySelf[row] / nPermutations;
+    previous = std::max(previous, 1.0 * reachedByAny[row] / nPermutations);
+    adjustedP[row] = previous;
+  }
+  if (pProgress != nullptr) pProgress->Set_ProgressValue(1.0);
+  return CQTXError::QTX_OK;
+}
+
+}  // namespace ZELM::QTX

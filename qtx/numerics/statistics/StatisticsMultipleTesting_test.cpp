@@ -1,0 +1,156 @@
+#include "qtx/numerics/statistics/StatisticsMultipleTesting.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "qtx/numerics/statistics/Random.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::Pointwise;
+
+using Labels = std::vector<unsigned int>;
+using Vector = std::vector<double>;
+
+constexpr auto kOK = CQTXError::QTX_OK;
+const CStatisticsMultipleTesting kMultipleTesting;
+
+TEST(StatisticsMultipleTesting, AdjustsPValues) {
+  Vector adjusted;
+  EXPECT_EQ(kMultipleTesting.pBonferroni_corr({0.01, 0.2, 0.5}, adjusted), kOK);
+  EXPECT_THAT(adjusted, Pointwise(DoubleNear(1e-15), {0.03, 0.6, 1.0}));
+  EXPECT_EQ(kMultipleTesting.pBenjaminiHochberg_corr({0.01, 0.04, 0.03}, adjusted), kOK);
+  EXPECT_THAT(adjusted, Pointwise(DoubleNear(1e-15), {0.03, 0.04, 0.04}));
+  EXPECT_EQ(kMultipleTesting.pBenjaminiHochberg_corr({0.7}, adjusted), kOK);
+  EXPECT_THAT(adjusted, ElementsAre(0.7));
+  EXPECT_EQ(kMultipleTesting.pBonferroni_corr({}, adjusted),
+            CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER);
+  EXPECT_EQ(kMultipleTesting.pBenjaminiHochberg_corr({}, adjusted),
+            CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+}
+
+// Samples of two classes; the first feature differs between them, the others are noise.
+struct Study {
+  Study() {
+    CRandom random(11);
+    for (double& value : data[0]) value = random.Rand();
+    for (int i = 4; i < 8; ++i) data[0][i] += 5.0;
+    for (int row = 1; row < 4; ++row) {
+      for (double& value : data[row]) value = random.Rand();
+    }
+    for (const Vector& row : data) {
+      CQTXError::ERRORCODES status;
+      CTTestResult result;
+      CStatisticalTests::t_test(status, result, Vector(row.begin(), row.begin() + 4),
+                                Vector(row.begin() + 4, row.end()), CStatisticalTests::TWO_SIDED,
+                                0.95, 0.0, false, false);
+      observed.push_back(result);
+    }
+  }
+
+  CQTXError::ERRORCODES Run(const CStatisticalTestParameters& params) {
+    return kMultipleTesting.max_T(data, labels, observed, params, adjusted, raw, permutations,
+                                  nullptr, nullptr);
+  }
+
+  std::vector<Vector> data = std::vector<Vector>(4, Vector(8));
+  Labels labels = {0, 0, 0, 0, 1, 1, 1, 1};
+  std::vector<CTestResult> observed;
+  Vector adjusted, raw;
+  unsigned int permutations = 0;
+};
+
+TEST(StatisticsMultipleTesting, ShufflingApproachesAllArrangements) {
+  Study study;
+  ASSERT_EQ(study.Run(CStatisticalTestParametersTTest()), kOK);
+  EXPECT_EQ(study.permutations, 10000u);
+
+  // All 70 ways to choose 4 of the 8 samples.
+  Vector raw(4, 0.0);
+  Labels labels = study.labels;
+  do {
+    for (int row = 0; row < 4; ++row) {
+      Vector groups[2];
+      for (int i = 0; i < 8; ++i) groups[labels[i]].push_back(study.data[row][i]);
+      CQTXError::ERRORCODES status;
+      CTTestResult result;
+      CStatisticalTests::t_test(status, result, groups[0], groups[1], CStatisticalTests::TWO_SIDED,
+                                0.95, 0.0, false, false);
+      raw[row] += std::abs(result.Get_TestStatistic()) >=
+                  std::abs(study.observed[row].Get_TestStatistic()) - 1e-12;
+    }
+  } while (std::ranges::next_permutation(labels).found);
+  for (double& p : raw) p /= 70.0;
+  EXPECT_THAT(study.raw, Pointwise(DoubleNear(0.02), raw));  // four standard deviations
+
+  for (int row = 0; row < 4; ++row) {
+    EXPECT_GE(study.adjusted[row], study.raw[row]);
+    EXPECT_GE(study.adjusted[row], study.adjusted[0]);
+  }
+  const Vector first = study.adjusted;
+  study.Run(CStatisticalTestParametersTTest());
+  EXPECT_EQ(study.adjusted, first);
+}
+
+TEST(StatisticsMultipleTesting, RepeatsTheTestThatTheParametersName) {
+  Study study;
+  study.permutations = 50;
+  EXPECT_EQ(study.Run(CStatisticalTestParametersAnova()), kOK);
+  EXPECT_EQ(study.Run(CStatisticalTestParametersWilcoxon()), kOK);
+  study.labels = {0, 0, 0, 1, 1, 1, 2, 2};
+  EXPECT_EQ(study.Run(CStatisticalTestParametersKruskal()), kOK);
+  EXPECT_EQ(study.permutations, 50u);
+  for (const double p : study.adjusted) EXPECT_GE(p, 1.0 / 50.0);
+
+  CStatisticalTestParametersTTest oneSample;
+  oneSample.SetOneSampleTest(true);
+  EXPECT_EQ(study.Run(oneSample), CQTXError::QTX_NO_IMPLEMENTATION);
+  EXPECT_EQ(study.Run(CStatisticalTestParametersPearson()), CQTXError::QTX_NO_IMPLEMENTATION);
+  EXPECT_EQ(study.Run(CStatisticalTestParameters()),
+            CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER);
+}
+
+TEST(StatisticsMultipleTesting, RefusesLabelsThatDoNotFit) {
+  for (const Labels& labels : {Labels{0, 0, 0, 0, 2, 2, 2, 2}, Labels{0, 0, 0, 0, 1, 1, 1},
+                               Labels{0, 0, 0, 0, 1, 1, 1, 4000000000u}, Labels(8, 0), Labels{}}) {
+    Study study;
+    study.labels = labels;
+    EXPECT_EQ(study.Run(CStatisticalTestParametersTTest()),
+              CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+    EXPECT_TRUE(study.adjusted.empty());
+  }
+  Study study;
+  study.observed.pop_back();
+  EXPECT_EQ(study.Run(CStatisticalTestParametersTTest()), CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
+}
+
+TEST(StatisticsMultipleTesting, StopsOnRequest) {
+  struct : IRequest {
+    bool ContinueCalculation() override { return --remaining >= 0; }
+    int remaining = 3;
+  } request;
+  struct : IProgressEvent {
+    void Set_ProgressValue(double fraction) override { last = fraction; }
+    double last = -1.0;
+  } progress;
+  Study study;
+  const auto run = [&] {
+    return kMultipleTesting.max_T(study.data, study.labels, study.observed,
+                                  CStatisticalTestParametersTTest(), study.adjusted, study.raw,
+                                  study.permutations, &progress, &request);
+  };
+  EXPECT_EQ(run(), CQTXError::QTX_USER_ABORT);
+  EXPECT_TRUE(study.adjusted.empty());
+  request.remaining = 20000;
+  EXPECT_EQ(run(), kOK);
+  EXPECT_EQ(progress.last, 1.0);
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
