@@ -16,7 +16,6 @@ using Status = CQTXError::ERRORCODES;
 constexpr double kInfinity = CStatisticalFunctions::kInfinity;
 constexpr double kNotANumber = CStatisticalFunctions::kNotANumber;
 constexpr double kHalfPrecision = 0x1p-26;  // the square root of DBL_EPSILON
-const double kLogSqrt2Pi = 0.5 * std::log(2.0 * std::numbers::pi);
 
 double Fail(Status& status, Status code, double result) {
   status = code;
@@ -69,8 +68,9 @@ double CStatisticalFunctions::LogBeta(Status& status, double a, double b) {
   if (p == 0.0) return kInfinity;
   if (!IsFinite(q)) return -kInfinity;
   if (q < 10.0) return LogGamma(status, p) + LogGamma(status, q) - LogGamma(status, p + q);
-  return StirlingRemainder(p) + StirlingRemainder(q) - StirlingRemainder(p + q) + kLogSqrt2Pi -
-         0.5 * std::log(q) + (p - 0.5) * std::log(p / (p + q)) + q * std::log1p(-p / (p + q));
+  return StirlingRemainder(p) + StirlingRemainder(q) - StirlingRemainder(p + q) +
+         0.5 * std::log(2.0 * std::numbers::pi / q) + (p - 0.5) * std::log(p / (p + q)) +
+         q * std::log1p(-p / (p + q));
 }
 
 double CStatisticalFunctions::BinomialCoefficient(Status& status, double n, double k) {
@@ -171,6 +171,7 @@ double CStatisticalFunctions::ChebyshevEval(Status& status, double x, const doub
 }
 
 int CStatisticalFunctions::ChebyshevInit(const double* a, int n, double eta) {
+  if (a == nullptr) return 0;
   double error = 0.0;
   for (int i = n - 1; i >= 0; --i) {
     error += std::abs(a[i]);
@@ -180,12 +181,14 @@ int CStatisticalFunctions::ChebyshevInit(const double* a, int n, double eta) {
 }
 
 double CStatisticalFunctions::PolynomialValue(double x, const double* c, unsigned int n) {
+  if (c == nullptr) return kNotANumber;
   double value = c[0];
   for (unsigned int i = 1; i <= n; ++i) value = value * x + c[i];
   return value;
 }
 
 double CStatisticalFunctions::MonicPolynomialValue(double x, const double* c, unsigned int n) {
+  if (c == nullptr) return kNotANumber;
   double value = 1.0;
   for (unsigned int i = 0; i < n; ++i) value = value * x + c[i];
   return value;

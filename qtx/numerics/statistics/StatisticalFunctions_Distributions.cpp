@@ -215,7 +215,7 @@ double CStatisticalFunctions::CumulativeNormalDistribution(Status& status, doubl
   if (IsNaN(z)) return kNotANumber;
   if (!IsFinite(z)) return z < 0.0 ? TailZero(lowerTail, logScale) : TailOne(lowerTail, logScale);
   const double p = NormalTail(z).On(lowerTail, logScale);
-  return std::abs(p) < DBL_MIN ? std::copysign(0.0, p) : p;
+  return std::abs(p) < DBL_MIN ? std::copysign(0.0, p) : p;  // subnormal numbers lack digits
 }
 
 double CStatisticalFunctions::QuantileNormalDistribution(Status& status, double p, double mean,

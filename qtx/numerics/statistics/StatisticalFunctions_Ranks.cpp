@@ -49,6 +49,8 @@ TailProbability SymmetricTail(const std::vector<double>& half, double all, doubl
   return {isLower, std::accumulate(half.begin(), half.begin() + terms, 0.0) / all};
 }
 
+double WilcoxonSigma(double m, double n) { return std::sqrt(m * n * (m + n + 1.0) / 12.0); }
+
 }  // namespace
 
 bool CStatisticalFunctions::IsExactWilcoxon(double m, double n) {
@@ -87,8 +89,8 @@ double CStatisticalFunctions::CumulativeWilcoxonDistribution(Status& status, dou
   if (q < 0.0) return TailZero(lowerTail, logScale);
   if (q >= largest) return TailOne(lowerTail, logScale);
   if (!IsExactWilcoxon(m, n)) {
-    const double sigma = std::sqrt(largest * (m + n + 1.0) / 12.0);
-    return CumulativeNormalDistribution(status, q + 0.5, 0.5 * largest, sigma, lowerTail, logScale);
+    return CumulativeNormalDistribution(status, q + 0.5, 0.5 * largest, WilcoxonSigma(m, n),
+                                        lowerTail, logScale);
   }
   return SymmetricTail(WilcoxonCounts(m, n), BinomialCoefficient(status, m + n, n), largest, q)
       .On(lowerTail, logScale);
@@ -107,22 +109,20 @@ double CStatisticalFunctions::QuantileWilcoxonDistribution(Status& status, doubl
   const auto tail = TailProbability::Smaller(p, lowerTail, logScale);
   if (tail.IsZero()) return tail.isLower ? 0.0 : largest;
   if (!IsExactWilcoxon(m, n)) {
-    const double sigma = std::sqrt(largest * (m + n + 1.0) / 12.0);
-    const double q =
-        QuantileNormalDistribution(status, p, 0.5 * largest, sigma, lowerTail, logScale);
+    const double q = QuantileNormalDistribution(status, p, 0.5 * largest, WilcoxonSigma(m, n),
+                                                lowerTail, logScale);
     return std::clamp(std::ceil(q - 0.5), 0.0, largest);
   }
   // A probability that misses a step of the distribution by rounding alone still means that step.
   constexpr double kRounding = 10.0 * std::numeric_limits<double>::epsilon();
   const std::vector<double>& counts = WilcoxonCounts(m, n);
   const double all = BinomialCoefficient(status, m + n, n);
-  const double p_ = tail.Value();
   double sum = 0.0;
   const auto last = SaturatingCast<std::int64_t>(largest);
   for (std::int64_t q = 0; q < last; ++q) {
     sum += SymmetricCount(counts, last, q) / all;
-    if (tail.isLower && sum >= p_ - kRounding) return q;
-    if (!tail.isLower && sum > p_ + kRounding) return largest - q;
+    if (tail.isLower && sum >= tail.Value() - kRounding) return q;
+    if (!tail.isLower && sum > tail.Value() + kRounding) return largest - q;
   }
   return tail.isLower ? largest : 0.0;
 }
