@@ -1,0 +1,196 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/calibration/Calibrator.h"
+#include "qtx/filters/BaseLineParameter.h"
+#include "qtx/foundation/ClonePtr.h"
+#include "qtx/foundation/Kind.h"
+#include "qtx/numerics/functions/Function.h"
+
+namespace ZELM::QTX {
+
+// What all peak finders can be told. Masses are in units of the mass axis, intensities in those of
+// the data. A getter writes its argument only when the value was set, and tells whether it was.
+class CBaseFinderParameter : public CParameter {
+ public:
+  using Family = CBaseFinderParameter;
+
+  // The order of a peak list. A peak that lacks the value comes last.
+  enum ENUM_SORTCRITERIA : int {
+    SORT_MASS_DESC = 0,
+    SORT_MASS_ASC = 1,
+    SORT_AREA_DESC = 2,
+    SORT_AREA_ASC = 3,
+    SORT_INTENSITY_DESC = 4,
+    SORT_INTENSITY_ASC = 5,
+    SORT_SNRATIO_DESC = 6,
+    SORT_SNRATIO_ASC = 7,
+    SORT_GOODNESS_DESC = 8,
+    SORT_GOODNESS_ASC = 9,
+    SORT_DOUBLEINDEX_DESC = 10,
+    SORT_DOUBLEINDEX_ASC = 11,
+  };
+
+  // The kind of spectrum, by the instrument it comes from.
+  enum ENUM_SPECTRUMTYPE : int {
+    SPECTRUM_TOF = 1,
+    SPECTRUM_TOF_VARIANT2 = 2,
+    SPECTRUM_TOF_VARIANT3 = 3,
+    SPECTRUM_LINEAR = 4,  // linear and post-source decay calibrations
+    SPECTRUM_ION_TRAP = 5,
+    SPECTRUM_ION_TRAP_VARIANT2 = 6,
+    SPECTRUM_ION_TRAP_VARIANT3 = 7,
+    SPECTRUM_TOF_HIGH_CHARGES = 8,
+    SPECTRUM_ICR = 9,
+    SPECTRUM_FRAGMENTS = 10,
+  };
+
+  // A new object of the same class and contents, owned by the caller.
+  CBaseFinderParameter* Copy() const { return DoCopy(); }
+
+  // Takes over everything from an object of the same class, else the settings of this class alone.
+  virtual CBaseFinderParameter& operator=(const CBaseFinderParameter& other) {
+    SetVariables(other);
+    return *this;
+  }
+
+  // Keeps a copy, which the baseline parameter receives as well. The pointer given out belongs to
+  // this object and is good until the calibrator changes.
+  void Set_Calibrator(const CCalibrator& calibrator);
+  bool Get_Calibrator(CCalibrator*& calibrator) const;
+
+  // The baseline that is subtracted first; null for none. Kept and given out like the calibrator.
+  void Set_BaseLineParameter(const CBaseLineParameter* baseLine);
+  bool Get_BaseLineParameter(CBaseLineParameter*& baseLine) const;
+
+  // What counts as a peak: its least signal-to-noise ratio, its range of masses, its intensity,
+  // also as percentage of the highest peak.
+  void Set_ThreshSN(double ratio) { m_finder.threshSN.Set(ratio); }
+  bool Get_ThreshSN(double& ratio) const { return m_finder.threshSN.Get(ratio); }
+  void Set_StartMass(double mass) { m_finder.startMass.Set(mass); }
+  bool Get_StartMass(double& mass) const { return m_finder.startMass.Get(mass); }
+  void Set_EndMass(double mass) { m_finder.endMass.Set(mass); }
+  bool Get_EndMass(double& mass) const { return m_finder.endMass.Get(mass); }
+  void Set_MinimumIntensity(double height) { m_finder.minimumIntensity.Set(height); }
+  bool Get_MinimumIntensity(double& height) const { return m_finder.minimumIntensity.Get(height); }
+  void Set_MaximumIntensity(double height) { m_finder.maximumIntensity.Set(height); }
+  bool Get_MaximumIntensity(double& height) const { return m_finder.maximumIntensity.Get(height); }
+  void Set_RelativeThresholdBasePeak(double percent) { m_finder.relativeThreshold.Set(percent); }
+  bool Get_RelativeThresholdBasePeak(double& percent) const {
+    return m_finder.relativeThreshold.Get(percent);
+  }
+
+  // How many peaks are kept, and the order in which they come first.
+  void Set_MaxNumberOfPeaks(unsigned int count) { m_finder.maxNumberOfPeaks.Set(count); }
+  bool Get_MaxNumberOfPeaks(unsigned int& count) const {
+    return m_finder.maxNumberOfPeaks.Get(count);
+  }
+  void Set_MaxNumberOfPeaksCriteria(ENUM_SORTCRITERIA order) { m_finder.peaksCriteria.Set(order); }
+  bool Get_MaxNumberOfPeaksCriteria(ENUM_SORTCRITERIA& order) const {
+    return m_finder.peaksCriteria.Get(order);
+  }
+  void Unset_MaxNumberOfPeaks();
+
+  // The width that peaks are expected to have: as a mass, as the resolving power at a mass, or as
+  // the number of data points to sum. With a calibrator, a resolving power (above 0) gives the
+  // number of points as well. A peak width takes the mass from the resolving power.
+  void Set_PeakWidth(double width);
+  bool Get_PeakWidth(double& width) const { return m_finder.peakWidth.Get(width); }
+  void Set_ResolutionPowerAtMZ(double resolutionPower, double mz);
+  bool Get_ResolutionPowerAtMZ(double& resolutionPower, double& mz) const;
+  void Set_SummationWidth(int points) { m_finder.summationWidth.Set(points); }
+  bool Get_SummationWidth(int& points) const { return m_finder.summationWidth.Get(points); }
+
+  // The noise, the same everywhere or as a function of the mass. An average noise is also kept as
+  // the function that is the same everywhere.
+  void Set_Noise(double average);
+  void Set_Noise(const CFunction& noiseOfMass) { m_finder.noiseFunction.Set(noiseOfMass); }
+  bool Get_Noise(double& average) const { return m_finder.noise.Get(average); }
+  bool Get_Noise(CFunction& noiseOfMass) const { return m_finder.noiseFunction.Get(noiseOfMass); }
+  bool Has_AverageNoiseValue() const { return m_finder.noise.Has(); }
+  bool Has_NoiseFunctionObject() const { return m_finder.noiseFunction.Has(); }
+
+  // The noise of ion trap instruments, and the acquisition parameters that it follows from.
+  void Set_HalvornAnalyticalNoise(double noise) { m_finder.analyticalNoise.Set(noise); }
+  bool Get_HalvornAnalyticalNoise(double& noise) const {
+    return m_finder.analyticalNoise.Get(noise);
+  }
+  void Set_HalvornElectronicNoise(double noise) { m_finder.electronicNoise.Set(noise); }
+  bool Get_HalvornElectronicNoise(double& noise) const {
+    return m_finder.electronicNoise.Get(noise);
+  }
+  void Set_HalvornAcqParameter(const std::vector<double>& values) {
+    m_finder.acquisition.Set(values);
+  }
+  bool Get_HalvornAcqParameter(std::vector<double>& values) const {
+    return m_finder.acquisition.Get(values);
+  }
+
+  // Centroids are taken above this percentage of the height, also over overlapping peaks.
+  void Set_CentroidPercent(double percent) { m_finder.centroidPercent.Set(percent); }
+  bool Get_CentroidPercent(double& percent) const { return m_finder.centroidPercent.Get(percent); }
+  void Set_CentroidMultiplePeaks(bool use) { m_finder.centroidMultiplePeaks = use; }
+  bool Get_CentroidMultiplePeaks(bool& use) const {
+    use = m_finder.centroidMultiplePeaks;
+    return true;
+  }
+  void Set_CentroidMultiplePeaksConsiderValleys(bool use) { m_finder.considerValleys = use; }
+  bool Get_CentroidMultiplePeaksConsiderValleys(bool& use) const {
+    use = m_finder.considerValleys;
+    return true;
+  }
+  void Set_LimitCentroidWidthToCutoffWidth(bool use) { m_finder.limitCentroidWidth = use; }
+  bool Get_LimitCentroidWidthToCutoffWidth(bool& use) const {
+    use = m_finder.limitCentroidWidth;
+    return true;
+  }
+
+  // Both are set, to true, from the start.
+  void Set_CalculateArea(bool use) { m_finder.calculateArea.Set(use); }
+  bool Get_CalculateArea(bool& use) const { return m_finder.calculateArea.Get(use); }
+  void Set_CalculateWidth(bool use) { m_finder.calculateWidth.Set(use); }
+  bool Get_CalculateWidth(bool& use) const { return m_finder.calculateWidth.Get(use); }
+
+ protected:
+  CBaseFinderParameter();
+  CBaseFinderParameter(const CBaseFinderParameter&) = default;
+
+  virtual CBaseFinderParameter* DoCopy() const = 0;
+  virtual void InvalidateParameter() = 0;  // returns everything to its unset state
+  void SetVariables(const CBaseFinderParameter& other) { m_finder = other.m_finder; }
+
+ private:
+  void ConvertResolutionPowerToSummationWidth();
+  void HandCalibratorToBaseLine();
+
+  struct {
+    ClonePtr<CCalibrator> calibrator;
+    ClonePtr<CBaseLineParameter> baseLine;
+    Setting<double> threshSN;
+    Setting<double> startMass;
+    Setting<double> endMass;
+    Setting<double> minimumIntensity;
+    Setting<double> maximumIntensity;
+    Setting<double> relativeThreshold;
+    Setting<unsigned int> maxNumberOfPeaks;
+    Setting<ENUM_SORTCRITERIA> peaksCriteria;
+    Setting<double> peakWidth;
+    Setting<double> resolutionPower;
+    double resolutionMZ = 0.0;
+    Setting<int> summationWidth{2};
+    Setting<double> noise;
+    Setting<CFunction> noiseFunction;
+    Setting<double> analyticalNoise;
+    Setting<double> electronicNoise;
+    Setting<std::vector<double>> acquisition;
+    Setting<double> centroidPercent;
+    bool centroidMultiplePeaks = false;
+    bool considerValleys = false;
+    bool limitCentroidWidth = false;
+    Setting<bool> calculateArea;
+    Setting<bool> calculateWidth;
+  } m_finder;
+};
+
+}  // namespace ZELM::QTX

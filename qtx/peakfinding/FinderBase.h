@@ -1,0 +1,73 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/foundation/ClonePtr.h"
+#include "qtx/foundation/Parameter.h"
+#include "qtx/foundation/Result.h"
+
+namespace ZELM::QTX {
+
+class CFinderBaseImp;
+
+// Finds the peaks of a spectrum, which is given by the intensities y of its data points and, for
+// finders without calibrator, their positions x.
+//
+//   CSumPeakFinderParameter settings;
+//   settings.Set_Calibrator(calibrator);
+//   settings.Set_ThreshSN(3.0);
+//   int error;
+//   CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
+//   finder.SetParameter(settings, error);
+//   finder.Detect(nullptr, &intensities, error);
+//   CPeakFinderResult peaks;
+//   finder.GetResult(peaks, error);
+//
+// Each finder takes the parameter class of its own alone, keeps a copy, and may run any number of
+// times. The error is 1 (QTX_OK) on success; a finder that doesn't exist answers
+// QTX_NO_IMPLEMENTATION. Exceptions reach the caller. Copies are independent. A finder belongs to
+// one thread at a time.
+class CFinderBase {
+ public:
+  enum STRATEGY_ID : int {
+    STANDARD_FINDER = 1,
+    KIRN_FINDER = 2,  // annotates isotope patterns
+    SUM_PEAK_FINDER = 4,
+    ENH_SUM_PEAK_FINDER = 5,
+    MURVEK_FINDER = 6,
+    CORR_ENH_PEAK_FINDER = 7,
+    KIRN2_FINDER = 9,  // removes isotopes
+    SUM_PEAK_FINDER_ION_NOISE = 100,
+  };
+
+  explicit CFinderBase(STRATEGY_ID id);
+  CFinderBase(const CFinderBase& other);
+  CFinderBase& operator=(const CFinderBase& other);
+  ~CFinderBase();
+
+  STRATEGY_ID GetStrategyID() const { return m_id; }
+
+  void SetParameter(const CParameter& parameter, int& error);
+
+  // Finds all peaks.
+  void Detect(std::vector<double>* x, std::vector<double>* y, int& error);
+  // Refines the peaks by a fit to the data, with masses in x. Some finders have no such fit and do
+  // nothing.
+  void EnhanceResult(const std::vector<double>* x, const std::vector<double>* y, int& error);
+  // Copies the peaks into a list of the caller's.
+  void GetResult(CResult& result, int& error);
+
+  // Keeps the spectrum, and then looks for single peaks near a mass. True when there is one; the
+  // result then holds it.
+  void PreparePointDetect(std::vector<double>* x, std::vector<double>* y, int& error);
+  bool PointDetect(double mass, CResult& result, int& error);
+
+ private:
+  // Makes the strategy on first use. Null, with its error, when there is none.
+  CFinderBaseImp* GetStrategy(int& error);
+
+  STRATEGY_ID m_id;
+  ClonePtr<CFinderBaseImp> m_strategy;
+};
+
+}  // namespace ZELM::QTX

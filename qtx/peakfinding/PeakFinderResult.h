@@ -1,0 +1,81 @@
+#pragma once
+
+#include <iosfwd>
+#include <string>
+#include <vector>
+
+#include "qtx/peakfinding/CommonPeakList.h"
+#include "qtx/peakfinding/PeakRecord.h"
+
+namespace ZELM::QTX {
+
+class CSumPeakFinderResult;
+
+// A peak list that keeps one record for each peak. Different peaks may know different values.
+//
+//   CPeakFinderResult peaks;
+//   finder.GetResult(peaks, error);
+//   peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+//   for (const tagPeakFinderResult& peak : peaks.GetResultRef()) std::cout << peak.m_dMass << '\n';
+class CPeakFinderResult : public CommonPeakList {
+ public:
+  CPeakFinderResult() = default;
+  CPeakFinderResult(const CSumPeakFinderResult& columns);
+  CPeakFinderResult& operator=(const CSumPeakFinderResult& columns);
+  void ConvertToSumPeakFinderResult(CSumPeakFinderResult& columns) const;
+
+  E_RESULT_CLASSES GetClassID() const override { return PEAK_FINDER_RESULT; }
+
+  // Changing the records leaves the noted order as it is.
+  std::vector<tagPeakFinderResult>& GetResultRef() { return m_vResult; }
+  const std::vector<tagPeakFinderResult>& GetResultRef() const { return m_vResult; }
+  std::vector<tagPeakFinderResult> GetResult() const { return m_vResult; }
+  void SetResult(const std::vector<tagPeakFinderResult>& peaks) { m_vResult = peaks; }
+  void push_back_PeakItem(const tagPeakFinderResult& peak) { m_vResult.push_back(peak); }
+
+  unsigned int Size() const override { return static_cast<unsigned int>(m_vResult.size()); }
+  unsigned int GetCount() const { return Size(); }
+  void Resize(unsigned int count) override { m_vResult.resize(count); }
+  void Clear() override;
+  void ClearResult() { Clear(); }
+  void InvalidateResult();  // unsets all values of all peaks
+
+  // The first peak tells whether the list has a value to sort by. An empty list counts as sorted.
+  bool SortCriteriaAvailable() const override;
+  bool Sort(ENUM_SORTCRITERIA order) override;
+  bool PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count) override;
+
+  void OverwritePeakAttributes(unsigned int source, unsigned int destination) override;
+
+  // Read intensities from those of the spectrum: at both ends of every peak, or at its position.
+  void SetEndPointIntensity(const std::vector<double>* intensities) override;
+  void SetIntensityFromData(const std::vector<double>* intensities);
+
+  // The area of a Gaussian with the height and width of the peak; 0 when one is missing.
+  void CalcAreaFromIntensityWidth();
+
+  // The mean of the peaks first to last, weighted when there is a weight for every peak of the
+  // list. It has the values that all of them have. The noise of the peaks adds up, so that their
+  // signal-to-noise ratio falls.
+  tagPeakFinderResult Average(const std::vector<double>& weights) const;
+  tagPeakFinderResult Average(const std::vector<double>& weights, unsigned int first,
+                              unsigned int last) const;
+
+  // Whether both lists have equivalent peaks at the same places; see tagPeakFinderResult.
+  bool CheckEquivalence(const CPeakFinderResult& other, double absMass, double absIndex,
+                        double absIntensity, double relMass, double relIndex, double relIntensity,
+                        double relWidth, double relArea, double relQuality) const;
+
+ protected:
+  double GetCell(const Value& value, unsigned int i) const override;
+  void SetCell(const Value& value, unsigned int i, double number) override;
+  void GetCells(const Value& value, std::vector<double>& numbers) const override;
+  void SetCells(const Value& value, const std::vector<double>& numbers) override;
+
+ private:
+  bool KeepFirstPeaks(ENUM_SORTCRITERIA order, std::size_t count);
+
+  std::vector<tagPeakFinderResult> m_vResult;
+};
+
+}  // namespace ZELM::QTX

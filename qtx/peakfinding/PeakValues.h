@@ -1,0 +1,151 @@
+#pragma once
+
+#include <cstddef>
+#include <tuple>
+#include <type_traits>
+#include <vector>
+
+#include "qtx/peakfinding/PeakRecord.h"
+#include "qtx/peakfinding/SumPeakFinderResult.h"
+
+namespace ZELM::QTX {
+
+// What a value of a peak measures. Values of one quantity are compared with the same tolerances.
+enum class PeakQuantity { kMass, kIndex, kIntensity, kWidth, kArea, kQuality };
+
+// What a column holds for a peak that lacks the value: -1 or 0, which read as numbers, or -1 as a
+// marker, which never does.
+enum class PeakGap { kMinusOne, kZero, kMarker };
+
+// One of the values that describe a peak, and where a record and a column list keep it.
+template <class T>
+struct PeakValue {
+  struct {
+    T tagPeakFinderResult::*value;
+    bool tagPeakFinderResult::*isSet;
+  } record;
+  struct {
+    std::vector<T> CSumPeakFinderResult::*column;
+    bool CSumPeakFinderResult::*isPresent;
+  } list;
+  PeakQuantity quantity;
+  PeakGap gap = PeakGap::kMinusOne;
+
+  bool IsSet(const tagPeakFinderResult& peak) const { return peak.*record.isSet; }
+  T Get(const tagPeakFinderResult& peak) const { return peak.*record.value; }
+  void Set(tagPeakFinderResult& peak, T number) const {
+    peak.*record.value = number;
+    peak.*record.isSet = true;
+  }
+
+  bool IsPresent(const CSumPeakFinderResult& peaks) const { return peaks.*list.isPresent; }
+  void SetPresent(CSumPeakFinderResult& peaks, bool present) const {
+    peaks.*list.isPresent = present;
+  }
+  std::vector<T>& Column(CSumPeakFinderResult& peaks) const { return peaks.*list.column; }
+  const std::vector<T>& Column(const CSumPeakFinderResult& peaks) const {
+    return peaks.*list.column;
+  }
+
+  constexpr T Filler() const { return gap == PeakGap::kZero ? T(0) : T(-1); }
+  constexpr bool IsMarker(T number) const { return gap == PeakGap::kMarker && number == T(-1); }
+
+  template <class U>
+  constexpr bool operator==(const PeakValue<U>& other) const {
+    if constexpr (std::is_same_v<T, U>) return list.column == other.list.column;
+    return false;
+  }
+};
+
+// All values of a peak, in the order of the columns. What happens to each of them alike is written
+// once, as a loop over this table:
+//
+//   PeakValues::ForEach([&](const auto& value) { value.Column(peaks).reserve(count); });
+class PeakValues {
+  using R = tagPeakFinderResult;
+  using L = CSumPeakFinderResult;
+  using Quantity = PeakQuantity;
+  using Double = PeakValue<double>;
+
+ public:
+  static constexpr PeakValue<int> kPeakIndex{
+      {&R::m_nPeakIndex, &R::m_bPeakIndex}, {&L::m_nPeakIndex, &L::m_bPeakIndex}, Quantity::kIndex};
+  static constexpr Double kDoubleIndex{{&R::m_dDoubleIndex, &R::m_bDoubleIndex},
+                                       {&L::m_dDoubleIndex, &L::m_bDoubleIndex},
+                                       Quantity::kIndex};
+  static constexpr Double kMass{
+      {&R::m_dMass, &R::m_bMass}, {&L::m_dMass, &L::m_bMass}, Quantity::kMass};
+  static constexpr Double kIntensity{{&R::m_dIntensity, &R::m_bIntensity},
+                                     {&L::m_dIntensity, &L::m_bIntensity},
+                                     Quantity::kIntensity};
+  static constexpr Double kWidth{{&R::m_dWidth, &R::m_bWidth},
+                                 {&L::m_dWidth, &L::m_bWidth},
+                                 Quantity::kWidth,
+                                 PeakGap::kMarker};
+  static constexpr Double kArea{
+      {&R::m_dArea, &R::m_bArea}, {&L::m_dArea, &L::m_bArea}, Quantity::kArea, PeakGap::kMarker};
+  static constexpr Double kStartIdx{{&R::m_dStartIdx, &R::m_bStartIdx},
+                                    {&L::m_dStartIdx, &L::m_bStartIdx},
+                                    Quantity::kIndex,
+                                    PeakGap::kMarker};
+  static constexpr Double kEndIdx{{&R::m_dEndIdx, &R::m_bEndIdx},
+                                  {&L::m_dEndIdx, &L::m_bEndIdx},
+                                  Quantity::kIndex,
+                                  PeakGap::kMarker};
+  static constexpr Double kSNRatio{{&R::m_dSNRatio, &R::m_bSNRatio},
+                                   {&L::m_dSNRatio, &L::m_bSNRatio},
+                                   Quantity::kQuality,
+                                   PeakGap::kMarker};
+  static constexpr Double kGoodness{{&R::m_dGoodness, &R::m_bGoodness},
+                                    {&L::m_dGoodness, &L::m_bGoodness},
+                                    Quantity::kQuality,
+                                    PeakGap::kMarker};
+  static constexpr Double kBaseline{{&R::m_dBaseline, &R::m_bBaseline},
+                                    {&L::m_dBaseline, &L::m_bBaseline},
+                                    Quantity::kIntensity,
+                                    PeakGap::kZero};
+  static constexpr Double kStartIntensity{{&R::m_dStartIntensity, &R::m_bStartIntensity},
+                                          {&L::m_dStartIntensity, &L::m_bStartIntensity},
+                                          Quantity::kIntensity};
+  static constexpr Double kEndIntensity{{&R::m_dEndIntensity, &R::m_bEndIntensity},
+                                        {&L::m_dEndIntensity, &L::m_bEndIntensity},
+                                        Quantity::kIntensity};
+  static constexpr std::tuple kAll{kPeakIndex, kDoubleIndex,    kMass,        kIntensity, kWidth,
+                                   kArea,      kStartIdx,       kEndIdx,      kSNRatio,   kGoodness,
+                                   kBaseline,  kStartIntensity, kEndIntensity};
+
+  template <class Action>
+  static void ForEach(Action action) {
+    std::apply([&](const auto&... value) { (action(value), ...); }, kAll);
+  }
+  // Whether the test holds for every value.
+  template <class Test>
+  static bool All(Test test) {
+    return std::apply([&](const auto&... value) { return (test(value) && ...); }, kAll);
+  }
+};
+
+// Gives the record what a row of the list holds; the record keeps its other values. A value is
+// missing when the list lacks the column or the row, or when isMissing(value, number) says so.
+template <class IsMissing>
+void CopyRow(const CSumPeakFinderResult& from, std::size_t row, tagPeakFinderResult& to,
+             IsMissing isMissing) {
+  PeakValues::ForEach([&](const auto& value) {
+    const auto& column = value.Column(from);
+    if (value.IsPresent(from) && row < column.size() && !isMissing(value, column[row])) {
+      value.Set(to, column[row]);
+    }
+  });
+}
+
+// The tolerances with which two peaks are compared, by quantity.
+struct PeakTolerances {
+  double absMass, absIndex, absIntensity;
+  double relMass, relIndex, relIntensity, relWidth, relArea, relQuality;
+
+  // Numbers agree within the absolute and the relative tolerance, counts when they are equal.
+  bool Agree(PeakQuantity quantity, double a, double b) const;
+  bool Agree(PeakQuantity, int a, int b) const { return a == b; }
+};
+
+}  // namespace ZELM::QTX
