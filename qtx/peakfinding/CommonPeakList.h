@@ -8,7 +8,7 @@
 namespace ZELM::QTX {
 
 template <class T>
-struct PeakValue;
+class PeakValue;
 
 // What the record list and the column list have in common: the noted order, and all accessors,
 // which come down to four operations on a value of the table of peak values.

@@ -190,7 +190,7 @@ void CPeakFinderResult::GetCells(const Value& value, std::vector<double>& number
 
 void CPeakFinderResult::SetCells(const Value& value, const std::vector<double>& numbers) {
   const std::size_t count = std::min(numbers.size(), m_vResult.size());
-  for (std::size_t i = 0; i < count; ++i) m_vResult[i].*value.record.value = numbers[i];
+  for (std::size_t i = 0; i < count; ++i) value.Replace(m_vResult[i], numbers[i]);
 }
 
 }  // namespace ZELM::QTX
