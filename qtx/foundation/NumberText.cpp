@@ -61,6 +61,15 @@ std::optional<double> ParseDouble(std::string_view text) {
   return value;
 }
 
+double ParseLeadingDouble(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n\v\f"), text.size()));
+  text = WithoutPlus(text);
+  if (const auto special = ParseOldSpelling(text)) return *special;
+  double ignored = 0.0;
+  const char* rest = std::from_chars(text.data(), text.data() + text.size(), ignored).ptr;
+  return ParseDouble(text.substr(0, rest - text.data())).value_or(0.0);
+}
+
 std::optional<std::int32_t> ParseInt(std::string_view text) {
   text = WithoutPlus(text);
   std::int32_t value = 0;

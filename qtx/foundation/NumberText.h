@@ -13,6 +13,9 @@ namespace ZELM::QTX {
 // spellings of old files such as "1.#INF" and "-1.#IND".
 std::optional<double> ParseDouble(std::string_view text);
 
+// The number that the text starts with, behind blanks; 0 without one.
+double ParseLeadingDouble(std::string_view text);
+
 // Numbers outside the range give its nearest limit.
 std::optional<std::int32_t> ParseInt(std::string_view text);
 

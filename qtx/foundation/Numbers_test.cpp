@@ -53,6 +53,13 @@ TEST(NumberText, ReadsWholeNumbersOnly) {
   EXPECT_EQ(ParseInt("12.0"), std::nullopt);
 }
 
+TEST(NumberText, ReadsTheNumberThatATextStartsWith) {
+  const std::pair<const char*, double> cases[] = {
+      {" +12.5 Da", 12.5}, {"1e3x", 1000.0}, {"-1.#INF", -HUGE_VAL}, {"1e999 ", HUGE_VAL},
+      {"", 0.0},           {"  ", 0.0},      {"mass", 0.0}};
+  for (const auto& [text, value] : cases) EXPECT_EQ(ParseLeadingDouble(text), value) << text;
+}
+
 TEST(NumberText, WritesLikePrintf) {
   EXPECT_EQ(FormatDouble(0.1, 18), "0.100000000000000006");
   EXPECT_EQ(FormatDouble(1234567.0, 6), "1.23457e+06");

@@ -66,6 +66,24 @@ class CPeakFinderResult : public CommonPeakList {
                         double absIntensity, double relMass, double relIndex, double relIntensity,
                         double relWidth, double relArea, double relQuality) const;
 
+  // The tags of the XML form.
+  static constexpr const char* s_XML_Root = "pklist";
+  static constexpr const char* s_XML_Peak = "pk";
+  static constexpr const char* s_XML_Mass = "mass";
+  static constexpr const char* s_XML_Intensity = "absi";
+  static constexpr const char* s_XML_Area = "area";
+  static constexpr const char* s_XML_Width = "fwhm";
+  static constexpr const char* s_XML_Resolution = "reso";  // mass over width
+
+  // Writes the values that are known, with 12 significant digits; widths and signal-to-noise ratios
+  // on request. The number of the method and the creator are the host's to choose.
+  void GetAsXML(std::ostream& out, bool withWidthAndSNRatio, unsigned int method,
+                std::string creator) const;
+  // Appends the peaks of an XML document, with mass, intensity, area and width.
+  // XML_CONVERSION_FAILED when it can't be parsed. XML_ELEMENT_MISSING without peak list, or at the
+  // first peak without mass; the peaks before it are appended.
+  ERRORCODES GetPeaksFromXML(std::istream& in);
+
  protected:
   double GetCell(const Value& value, unsigned int i) const override;
   void SetCell(const Value& value, unsigned int i, double number) override;

@@ -179,4 +179,8 @@ class CMarkupSTL {
   std::string m_error;
 };
 
+// The text with entities in place of markup characters. The quotes need them in attribute values
+// only. A null text is an empty one.
+std::string EscapeMarkup(const char* text, bool quotes);
+
 }  // namespace ZELM::QTX

@@ -9,8 +9,21 @@ namespace {
 
 constexpr const char* kLineBreak = "\r\n";
 
-// The quotes need it in attribute values only. A null text is an empty one.
-std::string Escape(const char* text, bool quotes) {
+// The text from its first element on, without an instruction such as "<?xml ... ?>" before it.
+std::string_view WithoutInstruction(std::string_view text) {
+  const std::size_t start = text.find('<');
+  if (start == text.npos) return {};
+  if (!text.substr(start).starts_with("<?")) return text.substr(start);
+  const std::size_t close = text.find('>', start);
+  if (close == text.npos) return {};
+  if (text[close - 1] != '?') return text;
+  const std::size_t element = text.find('<', close);
+  return element != text.npos ? text.substr(element) : std::string_view();
+}
+
+}  // namespace
+
+std::string EscapeMarkup(const char* text, bool quotes) {
   std::string escaped;
   for (; text != nullptr && *text != '\0'; ++text) {
     switch (*text) {
@@ -35,20 +48,6 @@ std::string Escape(const char* text, bool quotes) {
   }
   return escaped;
 }
-
-// The text from its first element on, without an instruction such as "<?xml ... ?>" before it.
-std::string_view WithoutInstruction(std::string_view text) {
-  const std::size_t start = text.find('<');
-  if (start == text.npos) return {};
-  if (!text.substr(start).starts_with("<?")) return text.substr(start);
-  const std::size_t close = text.find('>', start);
-  if (close == text.npos) return {};
-  if (text[close - 1] != '?') return text;
-  const std::size_t element = text.find('<', close);
-  return element != text.npos ? text.substr(element) : std::string_view();
-}
-
-}  // namespace
 
 bool CMarkupSTL::AddElem(const char* name, const char* data) {
   const int parent = m_elements[m_position.element].parent;
@@ -116,7 +115,7 @@ bool CMarkupSTL::AddChild(int after, const char* name, const char* data) {
 
 int CMarkupSTL::Add(int parent, int after, const char* name, const char* data) {
   const std::string tag = name != nullptr ? name : "";
-  const std::string content = Escape(data, false);
+  const std::string content = EscapeMarkup(data, false);
   std::string text = "<" + tag;
   Element element;
   if (content.empty()) {
@@ -157,7 +156,7 @@ bool CMarkupSTL::AddAttribute(int element, const char* name, const char* value) 
   const Element& place = m_elements[element];
   const std::size_t tagEnd = place.IsEmptyTag() ? place.endTag : place.startTagEnd;
   Splice(element, place.firstChild, tagEnd, 0,
-         " " + std::string(name) + "=\"" + Escape(value, true) + "\"");
+         " " + std::string(name) + "=\"" + EscapeMarkup(value, true) + "\"");
   return true;
 }
 
@@ -168,7 +167,7 @@ bool CMarkupSTL::SetAttribute(int element, const char* name, const char* value) 
   const Element& place = m_elements[element];
   // A value with a '>' in it reaches beyond its tag, maybe into other elements.
   if (begin + old->size() > place.startTagEnd) return false;
-  Splice(element, place.firstChild, begin, old->size(), Escape(value, true));
+  Splice(element, place.firstChild, begin, old->size(), EscapeMarkup(value, true));
   return true;
 }
 
@@ -177,7 +176,7 @@ bool CMarkupSTL::SetElementData(int element, const char* data, bool cdata) {
   if (element == 0 || place.firstChild != 0) return false;
   const std::string plain = data != nullptr ? data : "";
   const bool asSection = cdata && plain.find("]]>") == plain.npos;
-  const std::string content = asSection ? "<![CDATA[" + plain + "]]>" : Escape(data, false);
+  const std::string content = asSection ? "<![CDATA[" + plain + "]]>" : EscapeMarkup(data, false);
   if (place.IsEmptyTag()) {
     FillEmptyTag(element, content);
   } else {
