@@ -1,0 +1,68 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/filters/HistogramNoiseParameter.h"
+#include "qtx/numerics/functions/Function.h"
+
+namespace ZELM::QTX {
+
+// Estimates the noise of a spectrum from the values of its local maxima, as CHistogramNoise does:
+// segment by segment, from where the dense band of noise ends among the sorted values. It finds the
+// band more reliably, fills in segments that have none from their neighbours, and can correct the
+// noise levels in several ways.
+class CHistogramNoiseV2 {
+ public:
+  struct Options {
+    // The settings of a baseline; what is unset has its default. The spectrum loses its own
+    // baseline unless the heights of the maxima are used.
+    static Options From(const CHistogramNoiseParameter& settings);
+
+    // The values of the maxima: their heights above the neighbouring minima in place of their
+    // intensities, those of the spectrum without its morphological baseline, or their logarithms.
+    bool useDiff = false;
+    bool subtractMorphologicalBaseline = false;
+    bool logScaling = false;
+    // Leaves out the maxima that have another one at the distance of isotopes.
+    bool useDistanceBasedCleanup = false;
+
+    unsigned int maxSegments = 20;
+    double minimalNoise = 0.0;
+    // The quantile mode switches the next two off.
+    CHistogramNoiseParameter::ENUM_HISTOGRAM_NOISE_MODE mode =
+        CHistogramNoiseParameter::NORMAL_MODE;
+
+    // Keeps the levels in proportion to what smoothing takes away from the spectrum.
+    bool limitDynamic = false;
+    // Lets the levels rise up to the largest one.
+    bool monotoneNoiseFct = false;
+    // The smallest level for the whole spectrum.
+    bool noiseFromSmallestSegment = false;
+    // A floor as NoiseCurve::RaiseToChemicalNoise() takes it.
+    std::vector<double> chemicalNoise{};
+    // With 3 the range starts at mass 20 or later, and the levels of low masses are raised.
+    E_INSTRUMENTMODE instrumentMode{};
+  };
+
+  virtual ~CHistogramNoiseV2() = default;
+
+  // Positions x ascend and belong to the intensities y. Gives the noise between two positions, as a
+  // function of the position that is nowhere below the minimal noise, and its average. With less
+  // than 30 points in the range the average alone is written.
+  //
+  // The answer is 1, CHISTOGRAMNOISE_ARRAYSIZE for vectors of different lengths, or the status of
+  // the smoothing that limits the dynamic.
+  int CalculateNoise(const std::vector<double>& x, const std::vector<double>& y, double startMass,
+                     double endMass, const Options& options, double& averageNoise,
+                     CFunction& noiseFunction) const;
+  int CalculateNoise(const std::vector<double>& x, const std::vector<double>& y, double startMass,
+                     double endMass, bool logScaling, bool useDiff, unsigned int maxSegments,
+                     double minimalNoise, const std::vector<double>& chemicalNoise,
+                     double& averageNoise, CFunction& noiseFunction,
+                     CHistogramNoiseParameter::ENUM_HISTOGRAM_NOISE_MODE histogramNoiseMode,
+                     bool subtractMorphologicalBaseline, bool limitDynamic, bool monotoneNoiseFct,
+                     bool useDistanceBasedCleanup, bool noiseFromSmallestSegment,
+                     E_INSTRUMENTMODE instrumentMode) const;
+};
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,37 @@
+#include "qtx/noise/SortedValues.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "qtx/filters/SlidingSumDerivativeImp.h"
+#include "qtx/foundation/Numbers.h"
+
+namespace ZELM::QTX {
+
+SortedValues::SortedValues(std::span<const double> unsorted, double intensityStep, bool logScaling,
+                           std::size_t width)
+    : values(unsorted.begin(), unsorted.end()) {
+  for (double& value : values) {
+    if (!(value > intensityStep)) value = intensityStep;
+    if (logScaling) value = std::log(value);
+  }
+  std::ranges::sort(values, AscendingNaNLast());
+
+  slope = values;
+  CSlidingSumParameter parameter;
+  parameter.Set_SummationWidth(static_cast<int>(std::max<std::size_t>(width, 10)));
+  CSlidingSumDerivativeImp derivative;
+  int error;
+  derivative.SetParameter(parameter, error);
+  derivative.Filter(nullptr, &slope, error);
+}
+
+std::size_t SortedValues::SteepestRank(std::size_t first) const {
+  std::size_t steepest = size() - 1;
+  for (std::size_t i = steepest; i-- > first;) {
+    if (slope[i] > slope[steepest]) steepest = i;
+  }
+  return steepest;
+}
+
+}  // namespace ZELM::QTX
