@@ -3,6 +3,7 @@
 #include "qtx/filters/CalculateRunningMedian.h"
 #include "qtx/filters/FilterBaseImp.h"
 #include "qtx/filters/HaarSmoothImp.h"
+#include "qtx/filters/MedianBaseLineImp.h"
 #include "qtx/filters/SavitskyGolayDerivativeImp.h"
 #include "qtx/filters/SavitskyGolaySmoothImp.h"
 #include "qtx/filters/SlidingSumDerivativeImp.h"
@@ -22,6 +23,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CSavitskyGolaySmoothImp>(CFilterBase::SAVITSKY_GOLAY_SMOOTHING),
     Row<CGaussSmoothImp>(CFilterBase::GAUSS_SMOOTHING),
     Row<CSquareSmoothImp>(CFilterBase::SQUARE_SMOOTHING),
+    Row<CMedianBaseLineImp>(CFilterBase::MEDIAN_BASELINE),
     Row<CFourierSmoothImp>(CFilterBase::FOURIER_SMOOTHING),
     Row<CLaplaceSmoothImp>(CFilterBase::LAPLACE_SMOOTHING),
     Row<CHaarSmoothImp>(CFilterBase::HAAR_SMOOTHING),

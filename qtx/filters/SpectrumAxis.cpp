@@ -1,6 +1,7 @@
 #include "qtx/filters/SpectrumAxis.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 
@@ -8,14 +9,22 @@ namespace ZELM::QTX {
 namespace {
 
 CLinearCalibrationConstants StraightAxis(const std::vector<double>* x) {
-  const CLinearCalibrationConstants indices(0.0, 1.0);
-  if (x == nullptr || x->empty()) return indices;
+  if (x == nullptr || x->empty()) return {0.0, 1.0};
   const double step = (x->back() - x->front()) / static_cast<double>(x->size() - 1);
   const CLinearCalibrationConstants line(x->front(), step);
-  return line.IsUsable() ? line : indices;
+  if (line.IsUsable()) return line;
+  // One point, or masses that are all equal.
+  return {std::isfinite(x->front()) ? x->front() : 0.0, 1.0};
 }
 
 }  // namespace
+
+int CheckSpectrum(const std::vector<double>* x, const std::vector<double>* y,
+                  std::size_t minPoints) {
+  if (y == nullptr) return CQTXError::FILTER_POINTER;
+  const bool fits = y->size() >= minPoints && (x == nullptr || x->size() == y->size());
+  return fits ? CQTXError::QTX_OK : CQTXError::FILTER_ARRAYSIZE;
+}
 
 SpectrumAxis::SpectrumAxis(const CalibratedRange& settings, const std::vector<double>* x,
                            std::size_t n)

@@ -9,6 +9,12 @@
 
 namespace ZELM::QTX {
 
+// What a filter answers to a spectrum before it works on it: FILTER_POINTER without intensities y,
+// FILTER_ARRAYSIZE with too few of them or another number of masses x, else QTX_OK. The masses may
+// be missing.
+int CheckSpectrum(const std::vector<double>* x, const std::vector<double>* y,
+                  std::size_t minPoints);
+
 // The places and masses of one spectrum while a filter runs, and the part of it that the filter is
 // to work on.
 //

@@ -23,7 +23,9 @@ TEST(SpectrumAxis, FollowsTheMassesWhenThereIsNoCalibrator) {
 
   // One point, or equal masses, give no step.
   const std::vector<double> same{100.0};
-  EXPECT_EQ(SpectrumAxis(CalibratedRange(), &same, 1).Last(), 0);
+  const SpectrumAxis point(CalibratedRange(), &same, 1);
+  EXPECT_EQ(point.Last(), 0);
+  EXPECT_EQ(point.Calibrator().IndexToMass(0), 100.0);
 }
 
 TEST(SpectrumAxis, KeepsTheRangeWithinTheSpectrum) {

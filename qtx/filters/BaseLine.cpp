@@ -1,0 +1,308 @@
+#include "qtx/filters/BaseLine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <functional>
+#include <limits>
+#include <numbers>
+#include <span>
+#include <utility>
+
+#include "qtx/filters/BaseLineParameter.h"
+#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/QTXError.h"
+#include "qtx/numerics/Distributions.h"
+#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/MedFit.h"
+#include "qtx/numerics/Spline.h"
+
+namespace ZELM::QTX {
+
+struct CBaseLine::Segment {
+  int first, last;  // both included
+  double mass;      // in the middle
+  double level = 0.0;
+  double noise = 0.0;
+  bool isCutOff = false;
+
+  std::span<const double> Of(const std::vector<double>& values) const {
+    return std::span(values).subspan(first, last - first + 1);
+  }
+};
+
+struct CBaseLine::SegmentedRange {
+  double startMass, endMass;
+  std::vector<Segment> segments;
+
+  double MeanNoise() const {
+    double sum = 0.0;
+    for (const Segment& segment : segments) sum += segment.noise;
+    return sum / static_cast<double>(segments.size());
+  }
+
+  // One value of the segments over the mass. Those of the outer segments go on to the ends.
+  struct Nodes {
+    std::vector<double> x, y;
+
+    void Add(double mass, double value) {
+      if (!x.empty() && !(mass > x.back())) return;
+      x.push_back(mass);
+      y.push_back(value);
+    }
+  };
+  Nodes NodesOf(double Segment::*value) const {
+    Nodes nodes;
+    nodes.Add(startMass, segments.front().*value);
+    for (const Segment& segment : segments) nodes.Add(segment.mass, segment.*value);
+    nodes.Add(endMass, segments.back().*value);
+    return nodes;
+  }
+
+  int MakeBaseLine(CFunction& baseLine) const {
+    Nodes nodes = NodesOf(&Segment::level);
+    std::vector<double> secondDerivatives;
+    CSpline().xy_spline(nodes.x, nodes.y, 0.0, 0.0, secondDerivatives);
+    nodes.y.insert(nodes.y.end(), secondDerivatives.begin(), secondDerivatives.end());
+    int status;
+    baseLine.Init(CFunction::FM_CUBICSPLINE, nodes.x, nodes.y, status);
+    return status;
+  }
+
+  int MakeNoise(CFunction& noise) const {
+    const Nodes nodes = NodesOf(&Segment::noise);
+    int status;
+    noise.Init(CFunction::FM_LINEAR, nodes.x, nodes.y, status);
+    return status;
+  }
+};
+
+namespace {
+
+constexpr double kPointsPerSegment = 20.0;
+// Intensities that count as none where the segments have equally many points.
+constexpr double kNothing = 1e-6;
+
+bool IsLevel(double medianLevel) { return medianLevel >= 0.0 && medianLevel <= 1.0; }
+
+double Smallest(std::span<const double> values) {
+  double smallest = std::numeric_limits<double>::infinity();
+  for (double value : values) smallest = std::min(smallest, value);
+  return smallest;
+}
+
+// More than ten points, and more than a fifth of all, lie on the floor of the spectrum.
+bool IsCutOff(std::size_t size, std::ptrdiff_t pointsOnFloor) {
+  return pointsOnFloor > 10 && static_cast<std::ptrdiff_t>(size) / pointsOnFloor < 5;
+}
+
+// Plateaus count at both ends, and so do the first and the last value.
+bool IsTopOrEnd(std::span<const double> values, std::size_t i) {
+  if (i == 0 || i + 1 == values.size()) return true;
+  return (values[i - 1] < values[i] && values[i + 1] <= values[i]) ||
+         (values[i - 1] <= values[i] && values[i + 1] < values[i]);
+}
+
+bool IsPeakOrEnd(std::span<const double> values, std::size_t i) {
+  if (i == 0 || i + 1 == values.size()) return true;
+  return values[i - 1] < values[i] && values[i] > values[i + 1];
+}
+
+double NoiseAboveFloor(std::span<const double> values, double floor, std::vector<double>& scratch) {
+  std::vector<double> tops;
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    if (IsTopOrEnd(values, i) && values[i] > 0.0) tops.push_back(values[i]);
+  }
+  const double mean = tops.empty() ? 1.0 : Mean(tops);
+  const double highest = Quantile(tops, 0.98, scratch);
+  return 3.0 * mean < highest ? 3.0 * (mean - floor) : highest - floor;
+}
+
+double SigmaOfDifferences(const std::vector<double>& residuals, int lag, double outlierFactor) {
+  double sigma = 0.0;
+  CDistributions().NoiseFromLaggedDifferences(residuals, 0, static_cast<unsigned>(residuals.size()),
+                                              lag, outlierFactor, outlierFactor, sigma);
+  return sigma;
+}
+
+}  // namespace
+
+double CBaseLine::NoiseOf(int noiseMode, const std::vector<double>& residuals, double meanDeviation,
+                          double heightOfBaseLine, double mass) const {
+  // Of normal noise this makes 2.1 standard deviations.
+  const double kNoisePerMeanDeviation = 1.5 * std::sqrt(std::numbers::pi);
+  switch (noiseMode) {
+    case CMedianBaseLineParameter::LAGGED_DIFFERENCES:
+      return 3.0 * SigmaOfDifferences(residuals, 1, 20.0);
+    case CMedianBaseLineParameter::LAGGED_DIFFERENCES_BY_DENSITY: {
+      double pointsPerMass = 0.0;
+      m_calibrator->MassWidthToIndex(mass, 1.0, pointsPerMass);
+      const int shortLag = std::max(SaturatingCast<int>(0.1 * pointsPerMass), 1);
+      const int middleLag = std::max(SaturatingCast<int>(0.2 * pointsPerMass), 2);
+      const int longLag = SaturatingCast<int>(0.5 * pointsPerMass);
+      return SigmaOfDifferences(residuals, shortLag, 20.0) +
+             SigmaOfDifferences(residuals, middleLag, 10.0) +
+             SigmaOfDifferences(residuals, longLag < 2 ? 5 : longLag, 5.0);
+    }
+    case CMedianBaseLineParameter::MEAN_DEVIATION:
+      return kNoisePerMeanDeviation * meanDeviation;
+    case CMedianBaseLineParameter::LIMITED_MEAN_DEVIATION:
+      if (heightOfBaseLine > 0.0) meanDeviation = std::min(meanDeviation, heightOfBaseLine);
+      return kNoisePerMeanDeviation * meanDeviation;
+    default:
+      return 0.0;
+  }
+}
+
+int CBaseLine::CutByWidth(int size, int startIndex, int endIndex, double width,
+                          SegmentedRange& range) const {
+  range.startMass = m_calibrator->IndexToMass(startIndex);
+  range.endMass = m_calibrator->IndexToMass(endIndex);
+  if (range.startMass > range.endMass) std::swap(range.startMass, range.endMass);
+  const double wholeWidth = range.endMass - range.startMass;
+  if (m_calibrator->GetCalibrationError() != CQTXError::QTX_OK) {
+    return m_calibrator->GetCalibrationError();
+  }
+  if (!std::isfinite(wholeWidth)) return CQTXError::BASELINE_NUMERIC;
+
+  int count = 1;
+  if (width > 0.0 && width < wholeWidth) {
+    double points = 0.0;
+    if (m_calibrator->MassWidthToIndex(range.startMass + 0.5 * width, width, points) !=
+        CQTXError::QTX_OK) {
+      return m_calibrator->GetCalibrationError();
+    }
+    if (points < kPointsPerSegment) width *= kPointsPerSegment / points;
+    // Where the points are far apart at high masses, segments could outnumber them.
+    width = std::max(width, wholeWidth / (std::abs(endIndex - startIndex) + 1));
+    // A rest of less than half a width belongs to the last segment.
+    count = std::max(SaturatingCast<int>(wholeWidth / width + 0.5), 1);
+  }
+
+  int first = std::max(m_calibrator->MassToIndex(range.startMass), 0);
+  if (first >= size) return CQTXError::FILTER_ARRAYSIZE;
+  double start = range.startMass;
+  for (int k = 1; k <= count; ++k) {
+    const double end = k == count ? range.endMass : range.startMass + k * width;
+    const int last = std::clamp(m_calibrator->MassToIndex(end), 0, size - 1);
+    range.segments.push_back({.first = std::min(first, last),
+                              .last = std::max(first, last),
+                              .mass = 0.5 * (start + end)});
+    first = std::min(last + 1, size - 1);
+    start = end;
+  }
+  return m_calibrator->GetCalibrationError();
+}
+
+int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
+                                          const std::vector<double>& y, CFunction& baseLine,
+                                          CFunction& noise, int noiseMode, double segmentWidth,
+                                          int startIndex, int endIndex, double& globalNoise,
+                                          double medianLevel) const {
+  if (m_calibrator == nullptr) return CQTXError::BASELINE_POINTER;
+  const int size = static_cast<int>(y.size());
+  if (endIndex >= size || x.size() != y.size() || startIndex < 0) {
+    return CQTXError::BASELINE_ARRAYSIZE;
+  }
+  if (!IsLevel(medianLevel)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
+  SegmentedRange range;
+  int status = CutByWidth(size, startIndex, endIndex, segmentWidth, range);
+  if (status != CQTXError::QTX_OK) return status;
+
+  globalNoise = 0.0;
+  const double floor = Smallest(y);
+  std::vector<double> scratch;
+  for (Segment& segment : range.segments) {
+    const std::span<const double> values = segment.Of(y);
+    segment.isCutOff = IsCutOff(values.size(), std::ranges::count(values, floor));
+    if (segment.isCutOff) {
+      segment.noise = NoiseAboveFloor(values, floor, scratch);
+    } else {
+      segment.level = Quantile(values, medianLevel, scratch);
+    }
+  }
+  CFunction firstBaseLine;
+  status = range.MakeBaseLine(firstBaseLine);
+  if (status == CQTXError::QTX_OK) status = baseLine.Get_Error();
+  if (status != CQTXError::QTX_OK) return status;
+  std::vector<double> firstLevels;
+  firstBaseLine(x, firstLevels);
+
+  std::vector<double> residuals;
+  for (Segment& segment : range.segments) {
+    if (segment.isCutOff) continue;
+    const std::span<const double> values = segment.Of(y);
+    residuals.resize(values.size());
+    std::ranges::transform(values, segment.Of(firstLevels), residuals.begin(), std::minus());
+    const double shift = Quantile(residuals, medianLevel, scratch);
+    segment.level += shift;
+    segment.noise = NoiseOf(noiseMode, residuals, MeanAbsoluteDeviation(residuals, shift),
+                            segment.level - Smallest(values), segment.mass);
+  }
+  const double meanNoise = range.MeanNoise();
+  globalNoise = meanNoise > 0.0 ? meanNoise : 1.0;
+
+  status = range.MakeBaseLine(baseLine);
+  if (status != CQTXError::QTX_OK || noiseMode == CMedianBaseLineParameter::HISTOGRAM_NOISE) {
+    return status;
+  }
+  return range.MakeNoise(noise);
+}
+
+void CBaseLine::Measure(const std::vector<double>& y, double floor, int noiseMode,
+                        double medianLevel, double mass, Segment& segment) const {
+  const std::span<const double> intensities = segment.Of(y);
+  const auto isOnFloor = [=](double value) { return std::abs(value) <= floor + kNothing; };
+  segment.isCutOff = IsCutOff(intensities.size(), std::ranges::count_if(intensities, isOnFloor));
+
+  std::vector<double> peaks, scratch;
+  for (std::size_t i = 0; segment.isCutOff && i < intensities.size(); ++i) {
+    const double height = std::abs(intensities[i]);
+    if (IsPeakOrEnd(intensities, i) && height > kNothing) peaks.push_back(height);
+  }
+  const std::span<const double> values = segment.isCutOff ? peaks : intensities;
+  segment.level = Quantile(values, medianLevel, scratch);
+  double deviation = MeanAbsoluteDeviation(values, segment.level);
+
+  std::vector<double> residuals(intensities.begin(), intensities.end());
+  for (double& residual : residuals) residual -= segment.level;
+  if (segment.isCutOff && noiseMode != CMedianBaseLineParameter::LAGGED_DIFFERENCES_BY_DENSITY) {
+    noiseMode = CMedianBaseLineParameter::MEAN_DEVIATION;
+    deviation = segment.level - floor;
+    segment.level = floor;
+  }
+  segment.noise =
+      NoiseOf(noiseMode, residuals, deviation, segment.level - Smallest(intensities), mass);
+}
+
+int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, CFunction& noise,
+                            int noiseMode, int count, int numberOfSegments, int startIndex,
+                            int endIndex, double& globalNoise, double medianLevel) const {
+  if (m_calibrator == nullptr) return CQTXError::BASELINE_POINTER;
+  if (startIndex < 0 || endIndex < startIndex || count < endIndex || count <= startIndex ||
+      std::ssize(y) < count) {
+    return CQTXError::BASELINE_ARRAYSIZE;
+  }
+  if (!IsLevel(medianLevel)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
+
+  const double floor = Smallest(std::span(y).first(count));
+  const int points = std::max(endIndex - startIndex, 1);
+  const int segments = std::clamp(numberOfSegments, 1, points);
+  const int length = points / segments;
+  SegmentedRange range{
+      m_calibrator->IndexToMass(startIndex), m_calibrator->IndexToMass(endIndex), {}};
+  for (int k = 0; k < segments; ++k) {
+    const int first = startIndex + k * length;
+    const int end = k + 1 == segments ? startIndex + points : first + length;
+    Segment& segment = range.segments.emplace_back(
+        Segment{first, end - 1, m_calibrator->IndexToMass(first + (end - first) / 2)});
+    const double endMass = std::min(m_calibrator->IndexToMass(end), range.endMass);
+    Measure(y, floor, noiseMode, medianLevel, 0.5 * (m_calibrator->IndexToMass(first) + endMass),
+            segment);
+  }
+  globalNoise = range.MeanNoise();
+  const int status = range.MakeBaseLine(baseLine);
+  return status == CQTXError::QTX_OK ? range.MakeNoise(noise) : status;
+}
+
+}  // namespace ZELM::QTX
