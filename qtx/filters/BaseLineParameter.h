@@ -16,7 +16,7 @@ class CBaseLineParameter : public ParameterKind<CBaseLineParameter, CBaseFilterP
   using E_INSTRUMENTMODE = QTX::E_INSTRUMENTMODE;
   using ParameterKind::operator=;
 
-  // From 0, a baseline that follows the signal loosely, to 1; clamped.
+  // From 0 to 1; clamped. It makes more segments, or a stiffer convex hull.
   virtual bool Set_Flatness(double flatness) {
     return m_own.flatness.SetClamped(flatness, 0.0, 1.0);
   }
@@ -202,21 +202,37 @@ class CConvexHullBaseLineParameter
   using ParameterKind::operator=;
 };
 
-// The second generation, with a flatness of its own and no segments.
+// What the later generations of the convex hull share. They have no segments.
+class ConvexHullNodesParameter : public CBaseLineParameter {
+ public:
+  using CBaseLineParameter::operator=;
+
+  // Negative intensities become 0.
+  bool Set_PositiveValuesOnly(bool use) { return m_nodes.positiveValuesOnly.Set(use); }
+  bool Get_PositiveValuesOnly(bool& use) const { return m_nodes.positiveValuesOnly.Get(use); }
+  // The least distance of the nodes, in units of mass.
+  bool Set_LowerDistanceLimit(double distance) { return m_nodes.lowerDistanceLimit.Set(distance); }
+  bool Get_LowerDistanceLimit(double& distance) const {
+    return m_nodes.lowerDistanceLimit.Get(distance);
+  }
+
+ private:
+  bool Set_SegmentWidth(double) override { return false; }
+  bool Get_SegmentWidth(double&) const override { return false; }
+
+  struct {
+    Setting<bool> positiveValuesOnly{true};
+    Setting<double> lowerDistanceLimit{10.0};
+  } m_nodes;
+};
+
+// The second generation, whose flatness is fixed.
 class CConvexHullV2BaseLineParameter
-    : public ParameterKind<CConvexHullV2BaseLineParameter, CBaseLineParameter,
+    : public ParameterKind<CConvexHullV2BaseLineParameter, ConvexHullNodesParameter,
                            CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
-  // Negative intensities become 0.
-  bool Set_PositiveValuesOnly(bool use) { return m_own.positiveValuesOnly.Set(use); }
-  bool Get_PositiveValuesOnly(bool& use) const { return m_own.positiveValuesOnly.Get(use); }
-  // The least distance of the nodes, in units of mass.
-  bool Set_LowerDistanceLimit(double distance) { return m_own.lowerDistanceLimit.Set(distance); }
-  bool Get_LowerDistanceLimit(double& distance) const {
-    return m_own.lowerDistanceLimit.Get(distance);
-  }
   bool Set_LogScalingForNoise(bool use) { return m_own.logScalingForNoise.Set(use); }
   bool Get_LogScalingForNoise(bool& use) const { return m_own.logScalingForNoise.Get(use); }
   bool Set_MaxSegmentsForNoise(unsigned int count) { return m_own.maxSegmentsForNoise.Set(count); }
@@ -227,43 +243,21 @@ class CConvexHullV2BaseLineParameter
  private:
   bool Set_Flatness(double) override { return false; }
   bool Get_Flatness(double&) const override { return false; }
-  bool Set_SegmentWidth(double) override { return false; }
-  bool Get_SegmentWidth(double&) const override { return false; }
 
   struct {
-    Setting<bool> positiveValuesOnly{true};
-    Setting<double> lowerDistanceLimit{10.0};
     Setting<bool> logScalingForNoise;
     Setting<unsigned int> maxSegmentsForNoise{100};
   } m_own;
 };
 
-// The third generation, with a flatness of 0.8 from the start and no segments.
+// The third generation, with a flatness of 0.8 from the start.
 class CConvexHullV3BaseLineParameter
-    : public ParameterKind<CConvexHullV3BaseLineParameter, CBaseLineParameter,
+    : public ParameterKind<CConvexHullV3BaseLineParameter, ConvexHullNodesParameter,
                            CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER,
                            CHistogramNoiseParameter> {
  public:
   using ParameterKind::operator=;
   CConvexHullV3BaseLineParameter() { Set_Flatness(0.8); }
-
-  // Negative intensities become 0.
-  bool Set_PositiveValuesOnly(bool use) { return m_own.positiveValuesOnly.Set(use); }
-  bool Get_PositiveValuesOnly(bool& use) const { return m_own.positiveValuesOnly.Get(use); }
-  // The least distance of the nodes, in units of mass.
-  bool Set_LowerDistanceLimit(double distance) { return m_own.lowerDistanceLimit.Set(distance); }
-  bool Get_LowerDistanceLimit(double& distance) const {
-    return m_own.lowerDistanceLimit.Get(distance);
-  }
-
- private:
-  bool Set_SegmentWidth(double) override { return false; }
-  bool Get_SegmentWidth(double&) const override { return false; }
-
-  struct {
-    Setting<bool> positiveValuesOnly{true};
-    Setting<double> lowerDistanceLimit{10.0};
-  } m_own;
 };
 
 // The morphological opening of the spectrum. Its width follows the mass: there is neither flatness
