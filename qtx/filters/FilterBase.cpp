@@ -1,5 +1,6 @@
 #include "qtx/filters/FilterBase.h"
 
+#include "qtx/filters/CalculateHistogramNoiseV2.h"
 #include "qtx/filters/CalculateRunningMedian.h"
 #include "qtx/filters/FilterBaseImp.h"
 #include "qtx/filters/HaarSmoothImp.h"
@@ -30,6 +31,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CLaplaceRoughImp>(CFilterBase::LAPLACE_ROUGH_SMOOTHING),
     Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
+    Row<CCalculateHistogramNoiseV2>(CFilterBase::HISTOGRAM_NOISE),
     Row<CCalculateRunningMedian>(CFilterBase::RUNNING_MEDIAN),
 };
 

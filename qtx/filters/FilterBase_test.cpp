@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <new>
+
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/SavitskyGolaySmoothImp.h"
 #include "qtx/filters/SpectrumDataParameter.h"
@@ -77,7 +79,17 @@ TEST(FilterBase, RefusesAMissingSignalAndAnotherClassOfResult) {
   EXPECT_TRUE(result.Get_NoiseLevel().empty());
 }
 
-// Reports the mass of index 0, or throws when there is no calibrator.
+TEST(FilterBase, TurnsExceptionsIntoAnError) {
+  struct : CParameter {
+    E_PARAMETER_CLASSES GetClassID() const override { throw std::bad_alloc(); }
+  } parameter;
+  int error = 0;
+  CFilterBase filter(CFilterBase::GAUSS_SMOOTHING, parameter, error);
+  EXPECT_EQ(error, CQTXError::FILTER_EXCEPTION);
+  EXPECT_EQ(filter.Get_Error(), CQTXError::FILTER_EXCEPTION);
+}
+
+// Replaces the first intensity by the mass of its point.
 class CMassOfFirstPointImp : public SignalSmoothing<CSquareParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override {
