@@ -1,10 +1,14 @@
 #pragma once
 
 #include <cmath>
+#include <istream>
+#include <ostream>
 #include <tuple>
 #include <type_traits>
+#include <vector>
 
 #include "qtx/foundation/CompareVectors.h"
+#include "qtx/foundation/LittleEndian.h"
 #include "qtx/foundation/QTXError.h"
 
 namespace ZELM::QTX {
@@ -41,6 +45,14 @@ class CCalibrationConstants {
     return GetClassID() == NO_CALIBRATION ? CQTXError::CALIBRATOR_DATAINVALID : CQTXError::QTX_OK;
   }
 
+  // Whether the other constants are of the same class and equal.
+  virtual bool IsEqual(const CCalibrationConstants& other) const = 0;
+
+  // The text form, which the stream operators use. What is no text of the class, or ends early,
+  // throws a CQTXSerializeException; the values before that place are taken over.
+  virtual void Write(std::ostream& out) const = 0;
+  virtual void Read(std::istream& in) = 0;
+
   // The base calibration mode; its meaning is that of the calibration type.
   int m_nCalibMode = -1;
 
@@ -49,6 +61,15 @@ class CCalibrationConstants {
   CCalibrationConstants(const CCalibrationConstants&) = default;
   CCalibrationConstants& operator=(const CCalibrationConstants&) = default;
 };
+
+inline std::ostream& operator<<(std::ostream& out, const CCalibrationConstants& constants) {
+  constants.Write(out);
+  return out;
+}
+inline std::istream& operator>>(std::istream& in, CCalibrationConstants& constants) {
+  constants.Read(in);
+  return in;
+}
 
 // Makes Self the constants class of a calibration type. Self lists its own members in Fields(), in
 // the order in which they are stored, and tells in IsUsable() whether their (finite) values make
@@ -76,6 +97,21 @@ class ConstantsKind : public CCalibrationConstants {
     const bool isFinite = std::apply(
         [this](auto... field) { return (IsFinite(AsSelf().*field) && ...); }, Self::Fields());
     return isFinite && AsSelf().IsUsable() ? CQTXError::QTX_OK : CQTXError::CALIBRATOR_DATAINVALID;
+  }
+
+  bool IsEqual(const CCalibrationConstants& other) const override {
+    const auto* same = dynamic_cast<const Self*>(&other);
+    return same != nullptr && AsSelf() == *same;
+  }
+
+  // The fields one after another, as the records of most types hold them.
+  void AppendFields(std::vector<unsigned char>& blob) const {
+    std::apply([&](auto... field) { AppendLittleEndian(blob, AsSelf().*field...); },
+               Self::Fields());
+  }
+  void ReadFields(LittleEndianReader& record) {
+    std::apply([&](auto... field) { record.Read(static_cast<Self&>(*this).*field...); },
+               Self::Fields());
   }
 
   // Takes over what describes the data axis of a spectrum rather than the instrument. Types whose

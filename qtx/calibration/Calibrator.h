@@ -6,6 +6,7 @@
 
 #include "qtx/calibration/CalibrateData.h"
 #include "qtx/calibration/CalibrationConstants.h"
+#include "qtx/calibration/ICalibSerialization.h"
 #include "qtx/calibration/ICalibTransformation.h"
 #include "qtx/calibration/KWBData.h"
 #include "qtx/foundation/ClonePtr.h"
@@ -33,7 +34,10 @@ class CCalibratorImp;
 //
 // A calibrator belongs to one thread at a time, a const one as well: the error state always
 // changes.
-class CCalibrator : public ICalibTransformation {
+class CCalibrator : public ICalibSerialization,
+                    public ICalibSerializationCompatibility,
+                    public IRefCalibSerialization,
+                    public ICalibTransformation {
  public:
   // What a calibration adjusts. The modes are those of time-of-flight spectra; other types fit all
   // they have, or give further numbers a meaning of their own.
@@ -215,11 +219,32 @@ class CCalibrator : public ICalibTransformation {
   // A copy, owned by the caller; null without calibration.
   CCalibratorImp* GetStrategy() const;
 
-  // The constants of one instrument kind; a calibrator of another kind throws.
-  void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const;
+  // Two calibrators are equal when they convert alike; saved constants do not matter.
+  bool operator==(const CCalibrator& other) const;
+
+  // The text form holds everything. What is no calibrator text leaves the calibrator as it is; an
+  // incomplete one throws a CQTXSerializeException.
+  friend std::ostream& operator<<(std::ostream& out, const CCalibrator& calibrator);
+  friend std::istream& operator>>(std::istream& in, CCalibrator& calibrator);
+  void Serialize(std::string& text) const override;
+
+  // A blob holds the current constants and the KWB correction. What cannot be read throws a
+  // CQTXBaseException. The caller owns the calibrator.
+  void Serialize(std::vector<unsigned char>& blob) const override;
+  void Serialize(std::vector<unsigned char>& blob, unsigned char polarity,
+                 unsigned char acquisitionMode, unsigned char scanMode,
+                 unsigned char msmsLevel) const override;
+  void SerializeToTeskQuickInfo(unsigned short& type, unsigned short& flags,
+                                std::vector<unsigned char>& data) const override;
+  static CCalibrator* Deserialize(const std::vector<unsigned char>& blob);
+  static CCalibrator* Deserialize(unsigned short type, unsigned short flags,
+                                  const std::vector<unsigned char>& data);
+
+  CalibrationTypes::Id GetCalibrationType() override { return CalibrationTypes::Id(m_nStrategyID); }
+  void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const override;
   void SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,
-                               double& c2) const;
-  void SerializeToPsdVoltages(double& reflector, double& segment) const;
+                               double& c2) const override;
+  void SerializeToPsdVoltages(double& reflector, double& segment) const override;
 
  private:
   // What a member asks for before it calls the strategy, and what it does about the outcome.
@@ -267,6 +292,8 @@ class CCalibrator : public ICalibTransformation {
   bool RecheckConstants() const;
 
   struct IndexLimits {
+    bool operator==(const IndexLimits&) const = default;
+
     bool isSet = false;
     int min = std::numeric_limits<int>::min();
     int max = std::numeric_limits<int>::max();

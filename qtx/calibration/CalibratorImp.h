@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 #include "qtx/calibration/CalibrateData.h"
@@ -8,6 +9,7 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/IRefCalibKey.h"
 #include "qtx/calibration/KWBCorrection.h"
+#include "qtx/calibration/ReferenceKey.h"
 
 namespace ZELM::QTX {
 
@@ -122,6 +124,15 @@ class CCalibratorImp : public IRefCalibKey {
                                        double& c2) const;
   virtual void SerializeToPsdVoltages(double& reflector, double& segment) const;
 
+  // The current constants and the KWB correction as a blob. A reference blob also holds the
+  // acquisition conditions that the calibration was made for; types without them throw.
+  using Blob = std::vector<unsigned char>;
+  void Serialize(Blob& blob) const;
+  void Serialize(Blob& blob, const ReferenceKey& key) const;
+  // A new strategy from either blob; null for the blob of no calibration. What cannot be read
+  // throws a CQTXBaseException.
+  static std::unique_ptr<CCalibratorImp> CreateFromBlob(const Blob& blob);
+
   void SetCalibrationError(ERRORCODES error) const { m_error = error; }
   virtual ERRORCODES GetCalibrationError() const { return m_error; }
   // Whether constants or a calibration were ever applied.
@@ -174,6 +185,17 @@ class CCalibratorImp : public IRefCalibKey {
   virtual void SetCalibMode(int) {}
   virtual int GetCalibMode() const { return 0; }
 
+  // What a type adds to the frame of a blob: the record of its current constants, and, behind the
+  // frame, values that older readers skip. Reference blobs have a record of their own.
+  virtual void DoSerialize(Blob& blob) const = 0;
+  virtual void DoDeserialize(LittleEndianReader& record) = 0;
+  virtual void DoSerializeExtension(Blob&) const {}
+  virtual void DoDeserializeExtension(LittleEndianReader&) {}
+  virtual void DoSerializeAsRefBlob(Blob& blob, const ReferenceKey& key) const;
+  virtual void DoDeserializeRef(LittleEndianReader& record);
+  virtual void DoSerializeRefExtension(Blob&) const {}
+  virtual void DoDeserializeRefExtension(LittleEndianReader&) {}
+
   // Records why a conversion is refused.
   double Refuse(ERRORCODES error) const {
     m_error = error;
@@ -200,6 +222,9 @@ class CCalibratorImp : public IRefCalibKey {
   void SetCalibrated(bool isCalibrated) { m_isCalibrated = isCalibrated; }
 
  private:
+  void AppendCorrectionAndModes(Blob& blob) const;
+  void ReadExtension(LittleEndianReader& reader, bool isReference);
+
   KWBCorrection m_correction;
   mutable ERRORCODES m_error = CQTXError::CALIBRATOR_NOTINIT;
   bool m_isCalibrated = false;

@@ -113,6 +113,19 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
     mode = this->m_current.m_nCalibMode;
   }
 
+ protected:
+  using Blob = CCalibratorImp::Blob;
+  void DoSerialize(Blob& blob) const override { this->m_current.AppendFields(blob); }
+  void DoDeserialize(LittleEndianReader& record) override { this->m_current.ReadFields(record); }
+  void DoSerializeAsRefBlob(Blob& blob, const ReferenceKey& key) const override {
+    DoSerialize(blob);
+    key.AppendTo(blob);
+  }
+  void DoDeserializeRef(LittleEndianReader& record) override {
+    DoDeserialize(record);
+    this->m_key = ReferenceKey::ReadFrom(record);
+  }
+
  private:
   SamplingGrid Grid() const {
     return {this->m_current.m_dDelay, this->m_current.m_dSampleInterval};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <istream>
+#include <ostream>
 #include <vector>
 
 #include "qtx/foundation/QTXError.h"
@@ -23,6 +25,17 @@ class CKWBData {
 
   void Get_Data(unsigned int& order, std::vector<double>& coefficients, double& c2, double& c0,
                 double& minimumMass, double& maximumMass, bool& use) const;
+
+  // Appends the record that stored calibrations hold, and reads the one at `position`. The
+  // iterators are those of one record; the place after it is returned.
+  using Bytes = std::vector<unsigned char>;
+  void Serialize(Bytes& blob) const;
+  Bytes::const_iterator Deserialize(Bytes::const_iterator blobBegin, Bytes::const_iterator position,
+                                    Bytes::const_iterator end);
+
+  // The text form. What is incomplete throws a CQTXSerializeException and switches the use off.
+  friend std::ostream& operator<<(std::ostream& out, const CKWBData& data);
+  friend std::istream& operator>>(std::istream& in, CKWBData& data);
 
   // Only data with finite coefficients and an ordered mass range can be used.
   void SetKWBUse(bool use) { m_use = use && IsUsable(); }

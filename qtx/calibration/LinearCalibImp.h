@@ -36,6 +36,10 @@ class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrati
                              int& mode) const override;
   void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const override;
 
+ protected:
+  void DoSerialize(Blob& blob) const override { m_current.AppendFields(blob); }
+  void DoDeserialize(LittleEndianReader& record) override { m_current.ReadFields(record); }
+
  private:
   // Why a conversion cannot work: no constants, or a line that is too flat.
   ERRORCODES Obstacle(bool isLineUsable) const;

@@ -14,6 +14,9 @@ class CLinearCalibrationConstants
   CLinearCalibrationConstants(double massAtZero, double massPerRaw)
       : m_dMassAtZero(massAtZero), m_dMassPerRaw(massPerRaw) {}
 
+  void Write(std::ostream& out) const override;
+  void Read(std::istream& in) override;
+
   double m_dMassAtZero = 0.0;
   double m_dMassPerRaw = 0.0;
 

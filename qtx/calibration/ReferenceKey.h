@@ -1,7 +1,9 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
+#include "qtx/foundation/LittleEndian.h"
 #include "qtx/foundation/QTXBaseException.h"
 
 namespace ZELM::QTX {
@@ -12,6 +14,16 @@ struct ReferenceKey {
   unsigned char acquisitionMode;
   unsigned char scanMode;
   unsigned char msmsLevel;
+
+  // Records hold the MS/MS level before the scan mode.
+  void AppendTo(std::vector<unsigned char>& blob) const {
+    AppendLittleEndian(blob, polarity, acquisitionMode, msmsLevel, scanMode);
+  }
+  static ReferenceKey ReadFrom(LittleEndianReader& record) {
+    ReferenceKey key;
+    record.Read(key.polarity, key.acquisitionMode, key.msmsLevel, key.scanMode);
+    return key;
+  }
 };
 
 // Adds the key of a reference calibration to a strategy. There is none until a reference blob

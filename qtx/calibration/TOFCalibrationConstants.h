@@ -19,6 +19,9 @@ namespace ZELM::QTX {
 class CTOFCalibrationConstants
     : public ConstantsKind<CTOFCalibrationConstants, CCalibrationConstants::TOF> {
  public:
+  void Write(std::ostream& out) const override;
+  void Read(std::istream& in) override;
+
   double m_dDelay = 0.0;
   double m_dSampleInterval = 0.0;
   double m_dTimeOffset = 0.0;

@@ -5,6 +5,7 @@
 #include <bit>
 #include <concepts>
 #include <cstddef>
+#include <cstdint>
 #include <exception>
 #include <span>
 #include <type_traits>
@@ -37,17 +38,30 @@ requires std::is_arithmetic_v<T> T FromLittleEndian(std::array<unsigned char, si
 // Appends the values to a record. Pass them in the types in which they are stored:
 //
 //   AppendLittleEndian(blob, std::uint16_t{1}, constants.delay, constants.interval);
+//
+// Of a vector, the elements are appended; their number is a value of its own (StoredCount).
 template <class... T>
 void AppendLittleEndian(std::vector<unsigned char>& blob, const T&... values) {
   const auto append = [&blob](const auto& value) {
-    const auto bytes = ToLittleEndian(value);
-    blob.insert(blob.end(), bytes.begin(), bytes.end());
+    if constexpr (requires { value.begin(); }) {
+      for (const auto& element : value) AppendLittleEndian(blob, element);
+    } else {
+      const auto bytes = ToLittleEndian(value);
+      blob.insert(blob.end(), bytes.begin(), bytes.end());
+    }
   };
   try {
     (append(values), ...);
   } catch (const std::exception&) {
     throw CQTXBaseException(CQTXBaseException::WRITE_FAILED);
   }
+}
+
+// The number of elements of an array as records store it, in 16 bits. What does not fit throws a
+// CQTXBaseException WRITE_FAILED.
+inline std::uint16_t StoredCount(std::size_t count) {
+  if (count > UINT16_MAX) throw CQTXBaseException(CQTXBaseException::WRITE_FAILED);
+  return static_cast<std::uint16_t>(count);
 }
 
 // Reads values out of a record and never beyond its end: what would not fit throws a
@@ -67,6 +81,15 @@ class LittleEndianReader {
     std::vector<T> values(count);
     for (T& value : values) value = Next<T>();
     return values;
+  }
+
+  // An array that stands anywhere behind the start of a record. Records give its offset from their
+  // start and its length; one of them is 0 when there is none.
+  template <class T>
+  std::vector<T> ReadArray(std::size_t recordStart, std::uint32_t offset, std::size_t count) {
+    if (offset == 0 || count == 0) return {};
+    Seek(recordStart + offset);
+    return ReadVector<T>(count);
   }
 
   // The place of the next value, counted from the start of the record.

@@ -35,5 +35,18 @@ TEST(LittleEndian, ReadsBackAndStopsAtTheEndOfTheRecord) {
   EXPECT_EQ(reader.Remaining(), 8u);
 }
 
+TEST(LittleEndian, FindsArraysFromTheStartOfTheirRecord) {
+  std::vector<unsigned char> blob(3);
+  const std::vector<double> values{0.5, 1.5};
+  AppendLittleEndian(blob, std::uint32_t{6}, StoredCount(values.size()), values);
+  LittleEndianReader reader(blob);
+  EXPECT_THAT(reader.ReadArray<double>(3, 6, 2), ElementsAre(0.5, 1.5));
+  EXPECT_EQ(reader.Remaining(), 0u);
+  EXPECT_THAT(reader.ReadArray<double>(3, 0, 2), ElementsAre());
+  EXPECT_THAT(reader.ReadArray<double>(3, 6, 0), ElementsAre());
+  EXPECT_THROW(reader.ReadArray<double>(3, 0xFFFFFFFF, 2), CQTXBaseException);
+  EXPECT_THROW(StoredCount(65536), CQTXBaseException);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX
