@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/calibration/Calibrator.h"
+
+namespace ZELM::QTX {
+
+// Works with calibrators from the outside: moves results from the calibrator that they were
+// computed with to another one of the same spectrum, and tells how many data points a peak spans.
+class CCalibrationTools {
+ public:
+  using ERRORCODES = CQTXError::ERRORCODES;
+
+  enum ENUM_TIC_MODE : int {
+    TIC_BASELINE_CORRECTED = 0,  // not available yet
+    TIC_PEAKS = 1,               // not available yet
+    TIC_SUM = 2,
+  };
+
+  virtual ~CCalibrationTools() = default;
+
+  // The mass that `to` gives for what `from` saw at this mass. Calibrators in an error state are
+  // refused with their code.
+  ERRORCODES RecalibrateMass(double& mass, const CCalibrator& from, const CCalibrator& to) const;
+  ERRORCODES RecalibrateMass(std::vector<double>& masses, const CCalibrator& from,
+                             const CCalibrator& to) const;
+
+  // The total ion current of a spectrum. Without masses, the calibrator gives them.
+  double CalcTIC(ENUM_TIC_MODE mode, const CCalibrator& calibrator,
+                 const std::vector<double>* masses, const std::vector<double>* intensities,
+                 int& error) const;
+
+  // The number of data points, at least 2, that a peak of the given width in mass units spans on
+  // average between two indices. There is one segment, from the first to the last index.
+  ERRORCODES CalcPointWidth(const CCalibrator& calibrator, unsigned int first, unsigned int last,
+                            double peakWidth, std::vector<unsigned int>& segments,
+                            std::vector<unsigned int>& pointWidths) const;
+  // The same for peaks of one resolution (mass / width), whose number of points changes along the
+  // spectrum: the peaks of segment i, from index segments[i] to segments[i + 1], span
+  // pointWidths[i] points.
+  ERRORCODES CalcPointWidth(const CCalibrator& calibrator, unsigned int first, unsigned int last,
+                            double resolution, unsigned int minPoints,
+                            std::vector<unsigned int>& segments,
+                            std::vector<unsigned int>& pointWidths) const;
+};
+
+}  // namespace ZELM::QTX
