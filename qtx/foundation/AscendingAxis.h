@@ -57,9 +57,15 @@ std::int64_t CountBefore(std::span<const double> axis, std::int64_t place, IsBef
 inline std::int64_t EnclosingInterval(std::span<const double> axis, double x,
                                       std::int64_t place = kNoPlace,
                                       Closed closed = Closed::kLeft) {
-  const std::int64_t count =
-      closed == Closed::kLeft ? CountBefore(axis, place, [x](double value) { return value <= x; })
-                              : CountBefore(axis, place, [x](double value) { return value < x; });
+  const auto isReached = [x, closed](double value) {
+    return closed == Closed::kLeft ? value <= x : value < x;
+  };
+  // Most often x lies in the interval of the search before.
+  if (0 <= place && place + 1 < std::ssize(axis) && isReached(axis[place]) &&
+      !isReached(axis[place + 1])) {
+    return place;
+  }
+  const std::int64_t count = CountBefore(axis, place, isReached);
   return std::max(std::min(count - 1, std::ssize(axis) - 2), std::int64_t{0});
 }
 

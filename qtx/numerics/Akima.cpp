@@ -1,7 +1,9 @@
 #include "qtx/numerics/Akima.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
+#include <utility>
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/numerics/PiecewiseCubic.h"

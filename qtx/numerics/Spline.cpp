@@ -1,6 +1,7 @@
 #include "qtx/numerics/Spline.h"
 
 #include <cmath>
+#include <utility>
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/numerics/PiecewiseCubic.h"
@@ -78,16 +79,16 @@ int CSpline::xy_splint(const std::vector<double>& xa, const std::vector<double>&
     return isMissing ? CQTXError::CSPLINE_NODES_MISSING : CQTXError::CSPLINE_COEFFICIENTS_MISSING;
   }
   if (y.size() < x.size()) y.resize(x.size());
-  return xy_splint(xa, ya, y2a, x.data(), y.data(), static_cast<unsigned int>(x.size()));
+  return xy_splint(xa, ya, y2a, x.data(), y.data(), x.size());
 }
 
 int CSpline::xy_splint(const std::vector<double>& xa, const std::vector<double>& ya,
                        const std::vector<double>& y2a, const double* x, double* y,
-                       unsigned int count) const {
+                       std::size_t count) const {
   if (xa.empty() || ya.size() < xa.size() || y2a.size() < xa.size()) return CQTXError::QTX_OK;
   const SplineCurve curve{xa, ya, y2a};
   CubicCursor cursor;
-  for (unsigned int i = 0; i < count; ++i) y[i] = curve.Value(x[i], cursor);
+  for (std::size_t i = 0; i < count; ++i) y[i] = curve.Value(x[i], cursor);
   return CQTXError::QTX_OK;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 namespace ZELM::QTX {
@@ -39,7 +40,7 @@ class CSpline {
   // table is missing or short.
   int xy_splint(const std::vector<double>& xa, const std::vector<double>& ya,
                 const std::vector<double>& y2a, const double* x, double* y,
-                unsigned int count) const;
+                std::size_t count) const;
 };
 
 }  // namespace ZELM::QTX

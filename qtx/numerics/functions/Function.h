@@ -17,7 +17,8 @@ class CFunctionImp;
 //   if (intensity > 3.0 * noise(mass, 1)) ...
 //
 // Evaluating at ascending positions costs a small constant each, whatever the number of nodes. A
-// function without content is 0 everywhere. Copies are independent.
+// function without content is 0 everywhere. Copies are independent. Threads may share a function
+// that none of them changes.
 class CFunction {
  public:
   // What x and y hold and how the function goes on outside. Nodes ascend. Any other number means

@@ -229,6 +229,8 @@ TEST(FunctionInverse, FindsWhereTheFunctionTakesAValue) {
   const CFunction grid = Make(CFunction::FM_FIXED_LINEAR, {0, 1, 2}, {-3, 1, 2});
   EXPECT_NEAR(grid.Inverse(1.5, 0, 2, status, deviation), 1.5, 1e-9);
   EXPECT_EQ(status, 1);
+  EXPECT_NEAR(grid.Inverse(0, 0, 2, status, deviation), 0.75, 1e-15);
+  EXPECT_TRUE(status == 0 || deviation == 0);
 }
 
 TEST(FunctionInverse, OfManyValuesInAnyMode) {

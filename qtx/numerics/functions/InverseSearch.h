@@ -66,7 +66,7 @@ InverseSolution FindInverse(const Function& f, const Slope& slope, double target
     const double steepness = slope(point.x);
     if (std::abs(steepness) <= kLeastSlope) break;
     const double x = point.x - (point.value - target) / steepness;
-    if (!isInside(x)) break;
+    if (x == point.x || !isInside(x)) break;
     point = at(x);
   }
 
