@@ -102,6 +102,8 @@ TEST(Calibrator, MovesWidthsIntoTheSpectrum) {
   EXPECT_EQ(width, 8.0);
   calibrator.MassWidthToIndex(11.0, 8.0, width);
   EXPECT_EQ(width, 4.0);
+  calibrator.MassWidthToIndex(1e300, 1.0, width);  // no mass tried is small enough for a width
+  EXPECT_EQ(width, 0.0);
 
   struct {
     int min, max;
@@ -199,16 +201,18 @@ TEST(Calibrator, CalibratesWithTheFirstPointsAndWritesErrorsToAll) {
   second.Get_Error(errors);
   EXPECT_THAT(errors, ElementsAre(5e5, 0.0));
 
-  for (const auto& [mode, points] : {std::pair(16, 5u), {3, 2u}, {22, 1u}, {-1, 1u}}) {
-    EXPECT_EQ(calibrator.MinimalNumberOfPointsForCalibMode(CCalibrator::ENUM_CALIB_MODE(mode)),
-              points);
-  }
-
   double deviation = 0.0;
   ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, Vector{1.0, 2.0}, {10.0, 20.0},
                                    errors, deviation));
   EXPECT_THAT(errors, ElementsAre(0.0, 0.0));
   EXPECT_EQ(deviation, 0.0);
+}
+
+TEST(Calibrator, KnowsHowManyPointsAModeTakes) {
+  for (const auto& [mode, points] : {std::pair(16, 5u), {3, 2u}, {22, 1u}, {-1, 1u}}) {
+    EXPECT_EQ(CCalibrator().MinimalNumberOfPointsForCalibMode(CCalibrator::ENUM_CALIB_MODE(mode)),
+              points);
+  }
 }
 
 TEST(Calibrator, MeasuresTheSpreadOfMassErrors) {
