@@ -69,6 +69,7 @@ NoiseSample SampleMaxima(const NoiseRegion& region, double intensityStep, const 
   std::vector<Summit> maxima = FindSummits(region.y, first, end, intensityStep);
   if (options.useDistanceBasedCleanup && !maxima.empty()) RemoveIsotopes(region.x, maxima);
   NoiseSample sample;
+  sample.Reserve(maxima.size());
   for (const Summit& maximum : maxima) {
     const double value =
         options.useDiff ? HeightAboveMinima(region.y, maximum) : region.y[maximum.first];
@@ -173,8 +174,23 @@ NoiseCurve SegmentNoises(const NoiseSample& sample, std::size_t count, const Noi
   return noise;
 }
 
+// The levels before any correction. Without enough points for a segment there is a single one.
+NoiseCurve FindLevels(const NoiseRegion& region, const Options& options, bool& hasSegments) {
+  const double intensityStep = region.IntensityStep(NoiseRegion::EqualNeighbours::kIgnore);
+  NoiseSample sample = SampleMaxima(region, intensityStep, options);
+  std::size_t count = SegmentsFor(sample.values.size(), options);
+  if (sample.IsTooSmall()) {
+    sample = region.AllPoints();
+    count = 1;
+  }
+  hasSegments = !sample.IsTooSmall();
+  return hasSegments ? SegmentNoises(sample, count, region, intensityStep, options)
+                     : region.SingleLevel(intensityStep, options.minimalNoise);
+}
+
 // The root mean square, in each segment, of what a light smoothing takes away from the spectrum.
-int ResidualNoises(const NoiseRegion& region, const Options& options, NoiseCurve& noise) {
+int ResidualNoises(const NoiseRegion& region, const Options& options, NoiseCurve& noise,
+                   CFunction& noiseFunction) {
   std::vector<double> smoothed(region.y.begin(), region.y.end());
   CSavitskyGolayParameter parameter;
   parameter.Set_SmoothingWidth(2);
@@ -197,7 +213,8 @@ int ResidualNoises(const NoiseRegion& region, const Options& options, NoiseCurve
     noise.positions.push_back(segment.position);
     noise.levels.push_back(std::sqrt(squares / static_cast<double>(segment.end - segment.first)));
   }
-  return CQTXError::QTX_OK;
+  return noise.MakeFunction(CFunction::FM_AKIMA_POSCONSTRAINED, options.minimalNoise,
+                            noiseFunction);
 }
 
 }  // namespace
@@ -231,11 +248,7 @@ int CHistogramNoiseV2::CalculateNoise(const std::vector<double>& x, const std::v
   NoiseCurve residual;
   CFunction residualNoise;
   if (options.limitDynamic && !quantileMode) {
-    int status = ResidualNoises(region, options, residual);
-    if (status == CQTXError::QTX_OK) {
-      status = residual.MakeFunction(CFunction::FM_AKIMA_POSCONSTRAINED, options.minimalNoise,
-                                     residualNoise);
-    }
+    const int status = ResidualNoises(region, options, residual, residualNoise);
     if (status != CQTXError::QTX_OK) return status;
   }
 
@@ -244,16 +257,8 @@ int CHistogramNoiseV2::CalculateNoise(const std::vector<double>& x, const std::v
     corrected = SubtractOpening(y);
     region.y = corrected;
   }
-  const double intensityStep = region.IntensityStep(NoiseRegion::EqualNeighbours::kIgnore);
-  NoiseSample sample = SampleMaxima(region, intensityStep, options);
-  std::size_t count = SegmentsFor(sample.values.size(), options);
-  if (sample.IsTooSmall()) {
-    sample = region.AllPoints();
-    count = 1;
-  }
-  const bool hasSegments = !sample.IsTooSmall();
-  NoiseCurve noise = hasSegments ? SegmentNoises(sample, count, region, intensityStep, options)
-                                 : region.SingleLevel(intensityStep, options.minimalNoise);
+  bool hasSegments;
+  NoiseCurve noise = FindLevels(region, options, hasSegments);
 
   if (!quantileMode) {
     noise.SmoothOutliers();

@@ -18,10 +18,12 @@ class CHistogramNoiseV2 {
     // baseline unless the heights of the maxima are used.
     static Options From(const CHistogramNoiseParameter& settings);
 
-    // The values of the maxima: their heights above the neighbouring minima in place of their
-    // intensities, those of the spectrum without its morphological baseline, or their logarithms.
+    // The values of the maxima are their intensities, or their heights above the neighbouring
+    // minima.
     bool useDiff = false;
+    // Takes the morphological opening off the spectrum first.
     bool subtractMorphologicalBaseline = false;
+    // Compares the logarithms of the values.
     bool logScaling = false;
     // Leaves out the maxima that have another one at the distance of isotopes.
     bool useDistanceBasedCleanup = false;

@@ -35,6 +35,7 @@ NoiseSample RemovePeaks(const NoiseRegion& region, double factor, std::size_t mi
     MarkFlanks(region.y, factor, 1, size - 2, +1, isPeak);
   }
   NoiseSample rest;
+  rest.Reserve(size);
   for (std::int64_t first = 0, end; first < size; first = end) {
     end = first + 1;
     while (end < size && isPeak[end] == isPeak[first]) ++end;

@@ -14,10 +14,15 @@ struct NoiseSample {
   std::vector<double> positions;
   std::vector<double> values;
 
+  void Reserve(std::size_t size) {
+    positions.reserve(size);
+    values.reserve(size);
+  }
   void Add(double position, double value) {
     positions.push_back(position);
     values.push_back(value);
   }
+  // Whether it has less than the 30 points that an estimate needs.
   bool IsTooSmall() const { return values.size() < 30; }
 };
 
