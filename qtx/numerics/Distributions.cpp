@@ -335,14 +335,15 @@ int CDistributions::MeanOfStridedSamples(double& mean, const std::vector<double>
                                          int populationVariance) const {
   if (start >= y.size()) return kStartOutsideData;
   mean = y[start];
-  if (stride == 0 || std::size_t{start} + stride >= y.size()) return CQTXError::QTX_OK;
+  // A negative stride wraps around, and so does an index before the first sample.
+  unsigned index = start + stride;
+  if (stride == 0 || index >= y.size()) return CQTXError::QTX_OK;
 
   // Sums relative to the first sample: equal samples have a variance of exactly 0.
   const double origin = y[start];
   double sum = 0.0;
   double squares = 0.0;
   double varianceOfFirstTwo = 0.0;
-  std::size_t index = std::size_t{start} + stride;
   for (unsigned k = 1; index < y.size() && (k == 1 || k < maxCount); ++k, index += stride) {
     const double sample = y[index] - origin;
     sum += sample;

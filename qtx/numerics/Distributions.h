@@ -63,7 +63,8 @@ class CDistributions {
   // The mean of the longest run y[start], y[start + stride], ... of up to maxCount samples whose
   // variance is below that of the first two. populationVariance 0 divides the variance of longer
   // runs by the number of samples less one. `count`, the length of the run, is untouched when there
-  // is one sample only. 2405 for a start outside the data.
+  // is one sample only. A stride of -1 leads towards the first value. 2405 for a start outside the
+  // data.
   int MeanOfStridedSamples(double& mean, const std::vector<double>& y, unsigned start,
                            unsigned maxCount, unsigned& count, unsigned stride,
                            int populationVariance) const;

@@ -1,5 +1,6 @@
 #include "qtx/numerics/Integration.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <numeric>
 #include <utility>
@@ -9,8 +10,14 @@
 namespace ZELM::QTX {
 namespace {
 
+// The abscissae are an array, or these.
+struct DataPoints {
+  double operator[](std::size_t i) const { return static_cast<double>(i); }
+};
+
 // The integral of the parabola through three points, 0 when the middle one stands on another.
-double UnderParabola(const double* x, const double* y) {
+template <class Abscissae>
+double UnderParabola(Abscissae x, const double* y) {
   const double h0 = x[1] - x[0];
   const double h1 = x[2] - x[1];
   if (h0 == 0.0 || h1 == 0.0) return 0.0;
@@ -19,47 +26,10 @@ double UnderParabola(const double* x, const double* y) {
          ((2.0 - h1 / h0) * y[0] + sum / h0 * (sum / h1) * y[1] + (2.0 - h0 / h1) * y[2]);
 }
 
-}  // namespace
-
-int CIntegration::DiscrIntegr(const std::vector<double>& x, const std::vector<double>& y,
-                              unsigned n, double& integral, double& error) const {
-  if (n == 0) return CQTXError::UNKNOWN;
-  return DiscrIntegrRange(x, y, 0, n - 1, integral, error);
-}
-
-int CIntegration::DiscrIntegrRange(const std::vector<double>& x, const std::vector<double>& y,
-                                   unsigned i1, unsigned i2, double& integral,
-                                   double& error) const {
-  if (x.size() != y.size()) return CQTXError::CINTEGRATION_DIFFERENT_LENGTH;
-  if (i1 >= x.size() || i2 >= x.size()) return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
-  const bool isReversed = i2 < i1;
-  if (isReversed) std::swap(i1, i2);
-
-  const double* const xs = x.data() + i1;
-  const double* const ys = y.data() + i1;
-  int status = CQTXError::QTX_OK;
-  error = 0.0;
-  switch (const unsigned points = i2 - i1 + 1) {
-    case 1:
-      integral = 0.0;
-      break;
-    case 2:
-      integral = (xs[1] - xs[0]) * (ys[0] + ys[1]) / 2.0;
-      break;
-    case 3:
-      integral = UnderParabola(xs, ys);
-      break;
-    default:
-      status = DiscrIntegrFourPoint(xs, ys, points, integral, error);
-  }
-  if (isReversed) integral = -integral;
-  return status;
-}
-
-int CIntegration::DiscrIntegrFourPoint(const double* x, const double* y, unsigned n,
-                                       double& integral, double& error) const {
+// The method of Gill and Miller over at least four points.
+template <class Abscissae>
+int UnderCubics(Abscissae x, const double* y, unsigned n, double& integral, double& error) {
   integral = error = 0.0;
-  if (x == nullptr || y == nullptr || n < 4) return CQTXError::CINTEGRATION_NOT_ENOUGH_POINTS;
   const bool isAscending = x[1] > x[0];
   const auto isInOrder = [=](double width) { return isAscending ? width > 0.0 : width < 0.0; };
 
@@ -112,6 +82,50 @@ int CIntegration::DiscrIntegrFourPoint(const double* x, const double* y, unsigne
   integral = sum + correction;
   error = correction;
   return CQTXError::QTX_OK;
+}
+
+template <class Abscissae>
+int Integrate(Abscissae x, const double* y, unsigned n, double& integral, double& error) {
+  if (n >= 4) return UnderCubics(x, y, n, integral, error);
+  integral = n == 3 ? UnderParabola(x, y) : n == 2 ? (x[1] - x[0]) * (y[0] + y[1]) / 2.0 : 0.0;
+  error = 0.0;
+  return CQTXError::QTX_OK;
+}
+
+}  // namespace
+
+int CIntegration::DiscrIntegr(const std::vector<double>& x, const std::vector<double>& y,
+                              unsigned n, double& integral, double& error) const {
+  if (n == 0) return CQTXError::UNKNOWN;
+  return DiscrIntegrRange(x, y, 0, n - 1, integral, error);
+}
+
+int CIntegration::DiscrIntegrRange(const std::vector<double>& x, const std::vector<double>& y,
+                                   unsigned i1, unsigned i2, double& integral,
+                                   double& error) const {
+  if (x.size() != y.size()) return CQTXError::CINTEGRATION_DIFFERENT_LENGTH;
+  if (i1 >= x.size() || i2 >= x.size()) return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
+  const auto [first, last] = std::minmax(i1, i2);
+  const int status =
+      Integrate(x.data() + first, y.data() + first, last - first + 1, integral, error);
+  if (i2 < i1) integral = -integral;
+  return status;
+}
+
+int CIntegration::DiscrIntegrRange(const std::vector<double>& y, unsigned i1, unsigned i2,
+                                   double& integral, double& error) const {
+  if (i1 >= y.size() || i2 >= y.size()) return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
+  const auto [first, last] = std::minmax(i1, i2);
+  const int status = Integrate(DataPoints(), y.data() + first, last - first + 1, integral, error);
+  if (i2 < i1) integral = -integral;
+  return status;
+}
+
+int CIntegration::DiscrIntegrFourPoint(const double* x, const double* y, unsigned n,
+                                       double& integral, double& error) const {
+  integral = error = 0.0;
+  if (x == nullptr || y == nullptr || n < 4) return CQTXError::CINTEGRATION_NOT_ENOUGH_POINTS;
+  return UnderCubics(x, y, n, integral, error);
 }
 
 int CIntegration::TrapezIntegrOverIndex(const std::vector<double>& y, unsigned i1, unsigned i2,

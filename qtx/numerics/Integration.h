@@ -20,6 +20,10 @@ class CIntegration {
   int DiscrIntegrRange(const std::vector<double>& x, const std::vector<double>& y, unsigned i1,
                        unsigned i2, double& integral, double& error) const;
 
+  // The same over y[i1] to y[i2] with a distance of 1 between the points.
+  int DiscrIntegrRange(const std::vector<double>& y, unsigned i1, unsigned i2, double& integral,
+                       double& error) const;
+
   // The method of Gill and Miller over n points, at least four: each interval is integrated under
   // the cubic through its four nearest points. Exact for cubics, from five points on for quartics.
   int DiscrIntegrFourPoint(const double* x, const double* y, unsigned n, double& integral,

@@ -83,6 +83,23 @@ TEST(Integration, RefusesDataThatDefineNoIntegral) {
             CQTXError::CINTEGRATION_NOT_ENOUGH_POINTS);
 }
 
+TEST(Integration, TakesIndicesForMissingAbscissae) {
+  const std::vector<double> x = {0.0, 1.0, 2.0, 3.0, 4.0, 5.0};
+  const std::vector<double> y = {9.0, 1.0, 2.0, 5.0, 3.0, 9.0};
+  const CIntegration integration;
+  double integral, error, expected, expectedError;
+  for (unsigned i1 = 0; i1 < 6; ++i1) {
+    for (unsigned i2 = 0; i2 < 6; ++i2) {
+      EXPECT_EQ(integration.DiscrIntegrRange(y, i1, i2, integral, error), 1);
+      EXPECT_EQ(integration.DiscrIntegrRange(x, y, i1, i2, expected, expectedError), 1);
+      EXPECT_EQ(integral, expected);
+      EXPECT_EQ(error, expectedError);
+    }
+  }
+  EXPECT_EQ(integration.DiscrIntegrRange(y, 0, 6, integral, error),
+            CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE);
+}
+
 TEST(Integration, SumsTrapezoidsOverIndices) {
   const std::vector<double> y = {9.0, 1.0, 2.0, 5.0, 9.0};
   double integral, error;

@@ -1,0 +1,232 @@
+#include "qtx/peakfinding/Area.h"
+
+#include <cstddef>
+
+#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/QTXError.h"
+#include "qtx/numerics/Distributions.h"
+#include "qtx/numerics/Integration.h"
+#include "qtx/numerics/Spline.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using Values = std::vector<double>;
+
+bool HasPoint(const Values& y, int i) { return i >= 0 && static_cast<std::size_t>(i) < y.size(); }
+
+// A peak from one data point to another, above the line through the levels at two data points.
+struct PeakRange {
+  int start;
+  int end;
+  int levelPosStart;
+  int levelPosEnd;
+  double levelStart;
+  double levelEnd;
+
+  bool HasLimitsIn(const Values& y) const { return HasPoint(y, start) && HasPoint(y, end); }
+  bool HasLevelsIn(const Values& y) const {
+    return HasPoint(y, levelPosStart) && HasPoint(y, levelPosEnd);
+  }
+  // The area below the baseline, which is flat when both levels stand at one position.
+  double BaselineArea(double width, bool isFlat) const {
+    return width * (isFlat ? levelStart : 0.5 * (levelStart + levelEnd));
+  }
+  double BaselineAreaOverIndex() const {
+    return BaselineArea(static_cast<double>(end) - start, levelPosStart == levelPosEnd);
+  }
+};
+
+double LevelOutside(const Values& y, int limit, unsigned direction) {
+  constexpr unsigned kMostPoints = 10;
+  double level = y[limit];
+  unsigned count;
+  CDistributions().MeanOfStridedSamples(level, y, limit, kMostPoints, count, direction, 0);
+  return level;
+}
+
+PeakRange RangeByRule(const Values& y, int start, int end, CArea::ENUM_LEVELBASELINE rule) {
+  PeakRange range{start, end, start, end, 0.0, 0.0};
+  if (!range.HasLimitsIn(y)) return range;
+  if (rule == CArea::LEVELS_AT_LIMITS) {
+    range.levelStart = y[start];
+    range.levelEnd = y[end];
+  } else if (rule == CArea::LEVELS_OUTSIDE_LIMITS) {
+    range.levelStart = LevelOutside(y, start, -1u);
+    range.levelEnd = LevelOutside(y, end, 1u);
+  }
+  return range;
+}
+
+PeakRange RangeByLevels(int start, int end, double levelPosStart, double levelPosEnd,
+                        double levelStart, double levelEnd) {
+  const auto nearest = [](double position) { return SaturatingCast<int>(position + 0.5, -1); };
+  return {start, end, nearest(levelPosStart), nearest(levelPosEnd), levelStart, levelEnd};
+}
+
+}  // namespace
+
+// A way to integrate. Each offers some of the operations.
+class CAreaImp {
+ public:
+  virtual int IntegrateOverMass(double& area, const Values& x, const Values& y, int start, int end,
+                                CArea::ENUM_LEVELBASELINE rule) const {
+    return IntegrateOverMass(area, x, y, RangeByRule(y, start, end, rule));
+  }
+  virtual int IntegrateOverMass(double&, const Values&, const Values&, const PeakRange&) const {
+    return CQTXError::AREA_NOIMPLEMENTATION;
+  }
+  virtual int IntegrateOverIndex(double&, const Values&, const PeakRange&) const {
+    return CQTXError::AREA_NOIMPLEMENTATION;
+  }
+
+ protected:
+  ~CAreaImp() = default;
+};
+
+namespace {
+
+class CAreaV1Imp final : public CAreaImp {
+ public:
+  using CAreaImp::IntegrateOverMass;
+
+  int IntegrateOverMass(double& area, const Values& x, const Values& y,
+                        const PeakRange& peak) const override {
+    if (!peak.HasLimitsIn(y) || !peak.HasLevelsIn(y)) {
+      return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
+    }
+    double estimate;
+    const int error = CIntegration().DiscrIntegrRange(x, y, peak.start, peak.end, area, estimate);
+    area -= peak.BaselineArea(x[peak.end] - x[peak.start],
+                              x[peak.levelPosStart] == x[peak.levelPosEnd]);
+    return error;
+  }
+
+  int IntegrateOverIndex(double& area, const Values& y, const PeakRange& peak) const override {
+    if (!peak.HasLimitsIn(y) || !peak.HasLevelsIn(y)) {
+      return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
+    }
+    double estimate;
+    const int error = CIntegration().DiscrIntegrRange(y, peak.start, peak.end, area, estimate);
+    area -= peak.BaselineAreaOverIndex();
+    return error;
+  }
+};
+
+class CAreaV2Imp final : public CAreaImp {
+ public:
+  int IntegrateOverIndex(double& area, const Values& y, const PeakRange& peak) const override {
+    if (!peak.HasLimitsIn(y)) return CQTXError::CINTEGRATION_ARRAYSIZE;
+    double estimate;
+    const int error = CIntegration().TrapezIntegrOverIndex(y, peak.start, peak.end, area, estimate);
+    area -= peak.BaselineAreaOverIndex();
+    return error;
+  }
+};
+
+// The positive parts of the natural spline, in steps of a tenth of the distance between points.
+class CAreaV3Imp final : public CAreaImp {
+ public:
+  using CAreaImp::IntegrateOverMass;
+
+  int IntegrateOverMass(double& area, const Values& x, const Values& y, int, int,
+                        CArea::ENUM_LEVELBASELINE) const override {
+    area = x.empty() ? 0.0 : x.size() == 1 ? y.front() : UnderSpline(x, y);
+    return CQTXError::QTX_OK;
+  }
+
+ private:
+  static double UnderSpline(const Values& x, const Values& y) {
+    constexpr int kSteps = 10;
+    Values positions;
+    positions.reserve(kSteps * (x.size() - 1) + 1);
+    for (std::size_t i = 0; i + 1 < x.size(); ++i) {
+      for (int k = 0; k < kSteps; ++k) positions.push_back(x[i] + (x[i + 1] - x[i]) * k / kSteps);
+    }
+    positions.push_back(x.back());
+
+    const CSpline spline;
+    Values secondDerivatives;
+    Values heights(positions.size());
+    spline.xy_spline(x, y, CSpline::kNaturalEnd, CSpline::kNaturalEnd, secondDerivatives);
+    spline.xy_splint(x, y, secondDerivatives, positions, heights);
+
+    double area = 0.0;
+    double step = 0.0;
+    for (std::size_t i = 0; i < positions.size(); ++i) {
+      if (i + 1 < positions.size()) step = positions[i + 1] - positions[i];
+      if (heights[i] > 0.0) area += heights[i] * step;
+    }
+    return area;
+  }
+};
+
+// The first and the last point count for the whole way to their neighbours.
+class CAreaV4Imp final : public CAreaImp {
+ public:
+  using CAreaImp::IntegrateOverMass;
+
+  int IntegrateOverMass(double& area, const Values& x, const Values& y, int, int,
+                        CArea::ENUM_LEVELBASELINE) const override {
+    const std::size_t n = x.size();
+    area = n == 0 ? 0.0 : n == 1 ? y[0] : y[0] * (x[1] - x[0]) + y[n - 1] * (x[n - 1] - x[n - 2]);
+    for (std::size_t i = 1; i + 1 < n; ++i) area += y[i] * (x[i + 1] - x[i - 1]) / 2.0;
+    return CQTXError::QTX_OK;
+  }
+};
+
+constexpr CAreaV1Imp kCubics;
+constexpr CAreaV2Imp kTrapezoids;
+constexpr CAreaV3Imp kSpline;
+constexpr CAreaV4Imp kPointCells;
+
+}  // namespace
+
+const CAreaImp& CArea::GetStrategy() const {
+  switch (m_strategy) {
+    case TRAPEZOIDS:
+      return kTrapezoids;
+    case SPLINE:
+      return kSpline;
+    case POINT_CELLS:
+      return kPointCells;
+    default:
+      return kCubics;
+  }
+}
+
+void CArea::IntegrateOverMass(double& area, const Values* x, const Values* y, int start, int end,
+                              ENUM_LEVELBASELINE rule, int& error) const {
+  error = x == nullptr || y == nullptr || x->size() != y->size()
+              ? CQTXError::CINTEGRATION_ARRAYSIZE
+              : GetStrategy().IntegrateOverMass(area, *x, *y, start, end, rule);
+}
+
+void CArea::IntegrateOverMass(double& area, const Values* x, const Values* y, int start, int end,
+                              double levelPosStart, double levelPosEnd, double levelStart,
+                              double levelEnd, int& error) const {
+  error = x == nullptr || y == nullptr || x->size() != y->size()
+              ? CQTXError::CINTEGRATION_ARRAYSIZE
+              : GetStrategy().IntegrateOverMass(
+                    area, *x, *y,
+                    RangeByLevels(start, end, levelPosStart, levelPosEnd, levelStart, levelEnd));
+}
+
+void CArea::IntegrateOverIndex(double& area, const Values* y, int start, int end,
+                               ENUM_LEVELBASELINE rule, int& error) const {
+  error = y == nullptr
+              ? CQTXError::CINTEGRATION_ARRAYSIZE
+              : GetStrategy().IntegrateOverIndex(area, *y, RangeByRule(*y, start, end, rule));
+}
+
+void CArea::IntegrateOverIndex(double& area, const Values* y, int start, int end,
+                               double levelPosStart, double levelPosEnd, double levelStart,
+                               double levelEnd, int& error) const {
+  error = y == nullptr
+              ? CQTXError::CINTEGRATION_ARRAYSIZE
+              : GetStrategy().IntegrateOverIndex(
+                    area, *y,
+                    RangeByLevels(start, end, levelPosStart, levelPosEnd, levelStart, levelEnd));
+}
+
+}  // namespace ZELM::QTX
