@@ -15,6 +15,8 @@
 namespace ZELM::QTX {
 
 class CCalibratorImp;
+class CResult;
+struct tagPeakFinderResult;
 
 // Turns the places of a spectrum into masses and back, for every kind of instrument:
 //
@@ -179,6 +181,10 @@ class CCalibrator : public ICalibSerialization,
   ERRORCODES RecalibrateArea(double startDIndex, double endDIndex, double& area);
   ERRORCODES RecalibrateAreas(const std::vector<double>& startDIndex,
                               const std::vector<double>& endDIndex, std::vector<double>& areas);
+  // The mass, width and area of a peak, or of all peaks of a list; what is not known stays unknown.
+  // A peak or list without masses gives CALIBRATOR_EMPTYTAG, other results stay as they are.
+  ERRORCODES RecalibrateResultTags(tagPeakFinderResult& peak);
+  ERRORCODES RecalibrateResult(CResult& result);
   // Fits the calibration anew to peaks of the spectrum itself; only fragment spectra do.
   ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
                          int mode);

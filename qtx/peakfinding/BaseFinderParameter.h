@@ -178,7 +178,7 @@ class CBaseFinderParameter : public CParameter {
     Setting<double> peakWidth;
     Setting<double> resolutionPower;
     double resolutionMZ = 0.0;
-    Setting<int> summationWidth{2};
+    Setting<int> summationWidth;
     Setting<double> noise;
     Setting<CFunction> noiseFunction;
     Setting<double> analyticalNoise;

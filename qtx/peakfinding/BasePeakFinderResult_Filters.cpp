@@ -138,7 +138,7 @@ double LearnSidePeakLevel(const PeaksByMass& peaks, Index direction, bool onlyNa
   for (std::size_t rank = 0; rank < count; ++rank) {
     const Index strong = peaks.strongestFirst[rank];
     const Index i = strong + direction;
-    // The lightest peak of the list tells nothing about its neighbour.
+    // The lightest peak of the list never counts as a side peak.
     if (!peaks.Contains(i) || (direction == kLighter && i == 0)) continue;
     if (onlyNarrow && !(peaks.width[i] < kNarrow * peaks.width[strong])) continue;
     const double ratio = peaks.intensity[i] / peaks.intensity[strong];

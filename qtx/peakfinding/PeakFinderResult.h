@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "qtx/foundation/Kind.h"
 #include "qtx/peakfinding/CommonPeakList.h"
 #include "qtx/peakfinding/PeakRecord.h"
 
@@ -17,14 +18,13 @@ class CSumPeakFinderResult;
 //   finder.GetResult(peaks, error);
 //   peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
 //   for (const tagPeakFinderResult& peak : peaks.GetResultRef()) std::cout << peak.m_dMass << '\n';
-class CPeakFinderResult : public CommonPeakList {
+class CPeakFinderResult
+    : public ResultKind<CPeakFinderResult, CommonPeakList, CResult::PEAK_FINDER_RESULT> {
  public:
   CPeakFinderResult() = default;
   CPeakFinderResult(const CSumPeakFinderResult& columns);
   CPeakFinderResult& operator=(const CSumPeakFinderResult& columns);
   void ConvertToSumPeakFinderResult(CSumPeakFinderResult& columns) const;
-
-  E_RESULT_CLASSES GetClassID() const override { return PEAK_FINDER_RESULT; }
 
   // Changing the records leaves the noted order as it is.
   std::vector<tagPeakFinderResult>& GetResultRef() { return m_vResult; }

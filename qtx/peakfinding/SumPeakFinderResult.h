@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "qtx/foundation/Kind.h"
 #include "qtx/peakfinding/CommonPeakList.h"
 
 namespace ZELM::QTX {
@@ -16,7 +17,8 @@ class CPeakFinderResult;
 // Width, Area, StartIdx, EndIdx, SNRatio and Goodness. Columns should have the same length: a row
 // that is missing counts as a value that is not set. DoubleIndex is to be filled in any case, it
 // counts the rows that become records.
-class CSumPeakFinderResult : public CommonPeakList {
+class CSumPeakFinderResult
+    : public ResultKind<CSumPeakFinderResult, CommonPeakList, CResult::SUM_PEAK_FINDER_RESULT> {
  public:
   bool m_bPeakIndex = false;
   bool m_bDoubleIndex = false;
@@ -49,8 +51,6 @@ class CSumPeakFinderResult : public CommonPeakList {
   CSumPeakFinderResult() = default;
   CSumPeakFinderResult(const CPeakFinderResult& records);
   CSumPeakFinderResult& operator=(const CPeakFinderResult& records);
-
-  E_RESULT_CLASSES GetClassID() const override { return SUM_PEAK_FINDER_RESULT; }
 
   // The length of the shortest column that the list has. An empty one counts only when all columns
   // behind it are empty as well.

@@ -1,0 +1,98 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "qtx/calibration/Calibrator.h"
+#include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/filters/SmoothingResult.h"
+#include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/peakfinding/SumPeakFinderResult.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using ::testing::DoubleNear;
+using ::testing::ElementsAre;
+
+// Measured with mass = index, now known to be mass = 10 + 2 index: every length doubles.
+CCalibrator Calibrator() {
+  CCalibrator calibrator(CLinearCalibrationConstants(0.0, 1.0));
+  calibrator.SaveCalibConstants();
+  calibrator.SetCalibConstants(CLinearCalibrationConstants(10.0, 2.0));
+  return calibrator;
+}
+
+tagPeakFinderResult Peak(double mass) {
+  tagPeakFinderResult peak;
+  peak.Set_Mass(mass);
+  peak.Set_Area(30.0);
+  return peak;
+}
+
+TEST(RecalibratePeaks, ScalesTheAreaByTheBestSpanKnown) {
+  const tagPeakFinderResult plain = Peak(100.0);
+  tagPeakFinderResult withWidth = plain;
+  withWidth.Set_Width(3.0);
+  tagPeakFinderResult withZeroWidth = plain;
+  withZeroWidth.Set_Width(0.0);
+  tagPeakFinderResult withEnds = withWidth;
+  withEnds.Set_StartIdx(97.0);
+  withEnds.Set_EndIdx(103.0);
+  tagPeakFinderResult withoutSpan = withWidth;
+  withoutSpan.Set_StartIdx(97.0);
+  withoutSpan.Set_EndIdx(97.0);
+  const struct {
+    tagPeakFinderResult peak;
+    double area;
+  } cases[] = {{plain, 60.0},
+               {withWidth, 60.0},
+               {withZeroWidth, 60.0},
+               {withEnds, 60.0},
+               {withoutSpan, 30.0}};
+  for (const auto& c : cases) {
+    tagPeakFinderResult peak = c.peak;
+    EXPECT_EQ(Calibrator().RecalibrateResultTags(peak), CQTXError::QTX_OK);
+    EXPECT_DOUBLE_EQ(peak.m_dMass, 210.0);
+    EXPECT_DOUBLE_EQ(peak.m_dWidth, 2.0 * c.peak.m_dWidth);
+    EXPECT_NEAR(peak.m_dArea, c.area, 1e-6);
+    EXPECT_EQ(peak.m_dStartIdx, c.peak.m_dStartIdx);
+  }
+}
+
+TEST(RecalibratePeaks, LeavesAPeakWithoutMassAndTheErrorState) {
+  CCalibrator calibrator = Calibrator();
+  tagPeakFinderResult peak;
+  peak.Set_Area(30.0);
+  EXPECT_EQ(calibrator.RecalibrateResultTags(peak), CQTXError::CALIBRATOR_EMPTYTAG);
+  EXPECT_EQ(calibrator.GetCalibrationError(), CQTXError::QTX_OK);
+  EXPECT_EQ(peak.m_dArea, 30.0);
+  EXPECT_EQ(CCalibrator().RecalibrateResultTags(peak), CQTXError::CALIBRATOR_NOTINIT);
+
+  CPeakFinderResult list;
+  list.SetResult({peak, Peak(100.0)});
+  EXPECT_EQ(calibrator.RecalibrateResult(list), CQTXError::QTX_OK);
+  EXPECT_EQ(list.Get_XValue(1), 210.0);
+
+  CSmoothingResult other;
+  EXPECT_EQ(calibrator.RecalibrateResult(other), CQTXError::QTX_OK);
+}
+
+TEST(RecalibratePeaks, RewritesTheColumnsOfAList) {
+  CSumPeakFinderResult list;
+  list.m_bWidth = true;
+  EXPECT_EQ(Calibrator().RecalibrateResult(list), CQTXError::CALIBRATOR_EMPTYTAG);
+  list.m_bMass = list.m_bArea = list.m_bStartIdx = list.m_bEndIdx = true;
+  list.m_dMass = {100.0, 200.0, 300.0};
+  list.m_dWidth = {3.0, -1.0};
+  list.m_dArea = {30.0, -1.0, 30.0};
+  list.m_dStartIdx = {97.0, 197.0, 297.0};
+  list.m_dEndIdx = {103.0, 203.0};
+  EXPECT_EQ(Calibrator().RecalibrateResult(list), CQTXError::QTX_OK);
+  EXPECT_THAT(list.m_dMass, ElementsAre(210.0, 410.0, 610.0));
+  EXPECT_THAT(list.m_dWidth, ElementsAre(DoubleNear(6.0, 1e-9), -1.0));
+  EXPECT_THAT(list.m_dArea, ElementsAre(DoubleNear(60.0, 1e-9), -1.0, 30.0));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
