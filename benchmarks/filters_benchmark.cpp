@@ -4,13 +4,14 @@
 #include <cmath>
 #include <random>
 
+#include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
+#include "qtx/filters/SpectrumDataParameter.h"
 #include "qtx/numerics/fft/FFT.h"
 
 namespace {
 
-using ZELM::QTX::CFFT;
-using ZELM::QTX::CFilterBase;
+using namespace ZELM::QTX;
 
 // A profile spectrum: peaks that become rarer and lower towards high masses, over noise.
 std::vector<double> Profile(std::int64_t size) {
@@ -41,11 +42,13 @@ void Filter(benchmark::State& state, CFilterBase::E_FilterMode mode) {
   const std::vector<double> profile = Profile(state.range(0));
   std::vector<double> masses(profile.size()), signal;
   for (std::size_t i = 0; i < masses.size(); ++i) masses[i] = 100.0 + 1e-3 * static_cast<double>(i);
+  CSpectrumDataParameter spectrum;
+  spectrum.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(100.0, 1e-3)));
   int error = 1;
   for (auto _ : state) {
     signal = profile;
     CFilterBase filter(mode);
-    filter.Filter(&masses, &signal, error);
+    filter.Filter(&masses, &signal, spectrum, error);
   }
   if (error != 1) state.SkipWithError("The filter refused the signal.");
 }
@@ -66,5 +69,9 @@ FILTER_BENCHMARK(SLIDING_SUM_DERIVATIVE);
 FILTER_BENCHMARK(SAVITSKY_GOLAY_DERIVATIVE);
 FILTER_BENCHMARK(RUNNING_MEDIAN);
 FILTER_BENCHMARK(MEDIAN_BASELINE);
+FILTER_BENCHMARK(TANGENTIAL_BASELINE);
+FILTER_BENCHMARK(MEAN_BASELINE);
+FILTER_BENCHMARK(TOP_HAT_BASELINE);
+FILTER_BENCHMARK(TOP_HAT2_BASELINE);
 
 }  // namespace

@@ -4,11 +4,14 @@
 #include "qtx/filters/CalculateRunningMedian.h"
 #include "qtx/filters/FilterBaseImp.h"
 #include "qtx/filters/HaarSmoothImp.h"
+#include "qtx/filters/MeanBaseLineImp.h"
 #include "qtx/filters/MedianBaseLineImp.h"
 #include "qtx/filters/SavitskyGolayDerivativeImp.h"
 #include "qtx/filters/SavitskyGolaySmoothImp.h"
 #include "qtx/filters/SlidingSumDerivativeImp.h"
 #include "qtx/filters/SmoothingStrategies.h"
+#include "qtx/filters/TangentialBaseLineImp.h"
+#include "qtx/filters/TopHatBaseLineImp.h"
 #include "qtx/foundation/Strategy.h"
 
 namespace ZELM::QTX {
@@ -25,14 +28,18 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CGaussSmoothImp>(CFilterBase::GAUSS_SMOOTHING),
     Row<CSquareSmoothImp>(CFilterBase::SQUARE_SMOOTHING),
     Row<CMedianBaseLineImp>(CFilterBase::MEDIAN_BASELINE),
+    Row<CTangentialBaseLineImp>(CFilterBase::TANGENTIAL_BASELINE),
     Row<CFourierSmoothImp>(CFilterBase::FOURIER_SMOOTHING),
     Row<CLaplaceSmoothImp>(CFilterBase::LAPLACE_SMOOTHING),
     Row<CHaarSmoothImp>(CFilterBase::HAAR_SMOOTHING),
     Row<CLaplaceRoughImp>(CFilterBase::LAPLACE_ROUGH_SMOOTHING),
     Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
+    Row<CTopHatBaseLineImp>(CFilterBase::TOP_HAT_BASELINE),
     Row<CCalculateHistogramNoiseV2>(CFilterBase::HISTOGRAM_NOISE),
     Row<CCalculateRunningMedian>(CFilterBase::RUNNING_MEDIAN),
+    Row<CMeanBaseLineImp>(CFilterBase::MEAN_BASELINE),
+    Row<CTopHat2BaseLineImp>(CFilterBase::TOP_HAT2_BASELINE),
 };
 
 }  // namespace

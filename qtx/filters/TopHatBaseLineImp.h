@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/filters/BaseLineFilterImp.h"
+#include "qtx/filters/SpectrumAxis.h"
+
+namespace ZELM::QTX {
+
+// Takes the baseline off a spectrum that a morphological opening finds: the smallest value of a
+// window around each point, then the largest of those. It goes below all peaks that are narrower
+// than the window. A range with fewer points than the window keeps the smoothed spectrum as its
+// baseline.
+//
+// The result holds the baseline as a function of the mass and, unless the settings say otherwise,
+// the noise of the corrected spectrum.
+class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLineFilterImp> {
+ public:
+  // FILTER_POINTER; FILTER_ARRAYSIZE with fewer than 3 points; FILTER_INVALID_PARAMETER_VALUE for a
+  // range of masses without two points of the spectrum; or the status of the histogram noise.
+  void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
+
+ protected:
+  // Opens the range of the spectrum up to its last point, which takes no part.
+  virtual void Open(SpectrumAxis& axis, std::vector<double>& intensities) const = 0;
+
+ private:
+  int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y, double& noise,
+                    CFunction& noiseFunction) const;
+};
+
+// With a window that widens with the mass, on the smoothed spectrum.
+class CTopHatBaseLineImp : public TopHatBaseLine {
+ protected:
+  void Open(SpectrumAxis& axis, std::vector<double>& intensities) const override;
+};
+
+// With one window for the whole spectrum, which is smoothed unless the settings say otherwise.
+class CTopHat2BaseLineImp : public TopHatBaseLine {
+ protected:
+  void Open(SpectrumAxis& axis, std::vector<double>& intensities) const override;
+};
+
+}  // namespace ZELM::QTX
