@@ -26,7 +26,7 @@ class CAreaWidth {
   enum ENUM_STRATEGY : int {
     STEADY_FLANKS = 0,      // the width is taken where the data first fall to half their height
     SHOULDERED_FLANKS = 1,  // also beyond shoulders, at half the intensity noted for the peak
-    WIDE_LIMITS = 2,        // the same between limits at 5% of the steepest slope
+    LEVEL5_LIMITS = 2,      // the same between limits at 5% of the steepest slope
   };
 
   explicit CAreaWidth(ENUM_STRATEGY strategy = STEADY_FLANKS);
