@@ -2,6 +2,7 @@
 
 #include "qtx/filters/CalculateHistogramNoiseV2.h"
 #include "qtx/filters/CalculateRunningMedian.h"
+#include "qtx/filters/ConvexHullBaseLineImp.h"
 #include "qtx/filters/FilterBaseImp.h"
 #include "qtx/filters/HaarSmoothImp.h"
 #include "qtx/filters/MeanBaseLineImp.h"
@@ -28,6 +29,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CGaussSmoothImp>(CFilterBase::GAUSS_SMOOTHING),
     Row<CSquareSmoothImp>(CFilterBase::SQUARE_SMOOTHING),
     Row<CMedianBaseLineImp>(CFilterBase::MEDIAN_BASELINE),
+    Row<CConvexHullBaseLineImp>(CFilterBase::CONVEX_HULL_BASELINE),
     Row<CTangentialBaseLineImp>(CFilterBase::TANGENTIAL_BASELINE),
     Row<CFourierSmoothImp>(CFilterBase::FOURIER_SMOOTHING),
     Row<CLaplaceSmoothImp>(CFilterBase::LAPLACE_SMOOTHING),
@@ -35,6 +37,8 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CLaplaceRoughImp>(CFilterBase::LAPLACE_ROUGH_SMOOTHING),
     Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
+    Row<CConvexHullBaseLineV2Imp>(CFilterBase::CONVEX_HULL_V2_BASELINE),
+    Row<CConvexHullBaseLineV3Imp>(CFilterBase::CONVEX_HULL_V3_BASELINE),
     Row<CTopHatBaseLineImp>(CFilterBase::TOP_HAT_BASELINE),
     Row<CCalculateHistogramNoiseV2>(CFilterBase::HISTOGRAM_NOISE),
     Row<CCalculateRunningMedian>(CFilterBase::RUNNING_MEDIAN),
