@@ -5,6 +5,7 @@
 #include "qtx/filters/ConvexHullBaseLineImp.h"
 #include "qtx/filters/FilterBaseImp.h"
 #include "qtx/filters/HaarSmoothImp.h"
+#include "qtx/filters/HierarchBaseLineImp.h"
 #include "qtx/filters/MeanBaseLineImp.h"
 #include "qtx/filters/MedianBaseLineImp.h"
 #include "qtx/filters/SavitskyGolayDerivativeImp.h"
@@ -37,6 +38,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CLaplaceRoughImp>(CFilterBase::LAPLACE_ROUGH_SMOOTHING),
     Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
+    Row<CHierarchBaseLineImp>(CFilterBase::HIERARCH_BASELINE),
     Row<CConvexHullBaseLineV2Imp>(CFilterBase::CONVEX_HULL_V2_BASELINE),
     Row<CConvexHullBaseLineV3Imp>(CFilterBase::CONVEX_HULL_V3_BASELINE),
     Row<CTopHatBaseLineImp>(CFilterBase::TOP_HAT_BASELINE),
