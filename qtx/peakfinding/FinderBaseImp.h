@@ -26,6 +26,18 @@ class CFinderBaseImp {
   CFinderBaseImp() = default;
   CFinderBaseImp(const CFinderBaseImp&) = default;
   CFinderBaseImp& operator=(const CFinderBaseImp&) = default;
+
+  // Refines the peaks that GetResult() delivers by a fit of Gaussians to the intensities y over the
+  // ascending masses x, close peaks together. The values are in ascending order of the detected
+  // masses, those of peaks with one mass against their order in the list. A peak without width or
+  // limits keeps what it has, with the width -1 when that is unknown. One whose fit is not
+  // plausible gets the height 0.
+  //
+  // Missing or unequal data give QTX_ARRAYSIZE and leave the values alone; otherwise the error is
+  // that of GetResult().
+  void LocEnhanceResult(const std::vector<double>* x, const std::vector<double>* y,
+                        std::vector<double>& mass, std::vector<double>& fwhm,
+                        std::vector<double>& height, int& error);
 };
 
 }  // namespace ZELM::QTX
