@@ -7,6 +7,8 @@
 
 namespace ZELM::QTX {
 
+class CCalibrator;
+
 // Peak shapes, and random data made of them.
 //
 // A shape has a centre and a standard deviation sigma in the units of x, and a height or an area.
@@ -64,6 +66,41 @@ class CSpectrumFunction {
   // Adds noise, each kind where its parameter is above 0: that of counted ions, whose number is y
   // times countFactor; then that of the constant sigmaAbs; then that of sigmaRel as a share of y.
   void NoiseToData(std::vector<double>& y, double sigmaAbs, double sigmaRel, double countFactor);
+
+  // Simulated ions, added to the intensities over a mass axis that the calibrator describes. An ion
+  // is one point; or a Gaussian of whole counts, whose intensity is the number of ions; or an EMG,
+  // whose intensity is its area. The width is a sigma in raw units of the calibrator, tau one in
+  // mass units. Ions that do not fit on the axis are left out.
+  //
+  // These need a whole calibrator: their source is qtx/calibration/SpectrumFunction_Ions.cpp.
+  enum E_IONSHAPE : int { ION_POINT = 0, ION_COUNTS = 1, ION_EMG = 2 };
+  void AddIonToSpectrum(const CCalibrator& calibrator, const std::vector<double>& masses,
+                        std::vector<double>& intensities, double mass, double intensity,
+                        int shapeMode, double width, double tau);
+
+  // `count` random ions. Their mean intensity is baseIntensity at the start of the axis and grows
+  // by intensitySlope for each unit of mass; intensityFwhm is its spread. Their masses spread
+  // evenly over the axis, or over Gaussian peaks that become about equally high.
+  void RandomIonsToData(const CCalibrator& calibrator, const std::vector<double>& masses,
+                        std::vector<double>& intensities, unsigned int count, double baseIntensity,
+                        int shapeMode, double intensitySlope, double intensityFwhm,
+                        double widthFwhm, double tau);
+  void RandomIonsToData(const CCalibrator& calibrator, const std::vector<double>& masses,
+                        std::vector<double>& intensities, unsigned int count,
+                        std::vector<double>& centres, std::vector<double>& centreFwhms,
+                        double baseIntensity, int shapeMode, double intensitySlope,
+                        double intensityFwhm, double widthFwhm, double tau);
+  // The same for ions of whole counts, in peaks given by sigma.
+  void RandomPeaksToData(const CCalibrator& calibrator, const std::vector<double>& masses,
+                         std::vector<double>& intensities, unsigned int count,
+                         std::vector<double>& centres, std::vector<double>& centreSigmas,
+                         double baseIntensity, double intensitySlope, double intensityFwhm,
+                         double widthFwhm);
+  // The same in a peak at every whole mass: chemical noise.
+  void OneDaRandomNoiseToData(const CCalibrator& calibrator, const std::vector<double>& masses,
+                              std::vector<double>& intensities, unsigned int count, double peakFwhm,
+                              double baseIntensity, double intensitySlope, double intensityFwhm,
+                              double widthFwhm);
 
   // A test spectrum of n points (100000 without n) from 500 in steps of 0.02. Type 1 is a peak at
   // 1250 with noise, type 2 is flat and zero, any other is noise alone.

@@ -57,7 +57,8 @@ class CFFT<double, double> {
   void RealBackward(int n, const std::vector<double>* re, const std::vector<double>* im,
                     std::vector<double>* out, int& err);
 
-  // The three operations over a mass axis are not available yet and answer QTX_NO_IMPLEMENTATION.
+  // Operations over a mass axis. An error of the calibrator becomes the status; FFT_CORRZERO says
+  // that a spectrum or pattern is nothing but zeros.
 
   // Resamples intensities onto an axis that is linear in mass, `factor` points for each point
   // given, and extends them with zeros to a power of two of at least twice the length. The linear

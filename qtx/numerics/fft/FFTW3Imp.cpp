@@ -373,23 +373,4 @@ double Imp::L2Norm(const std::vector<double>* re, const std::vector<double>* im,
   return FoldNorms(re, im, err, std::plus<>());
 }
 
-void Imp::LinearizeForFFT(std::vector<double>::const_iterator, std::vector<double>::const_iterator,
-                          CCalibrator&, bool, unsigned int, double&, std::vector<double>*,
-                          std::vector<double>*, CCalibrator&, int& err) {
-  err = CQTXError::QTX_NO_IMPLEMENTATION;
-}
-
-void Imp::AutoCorrelationAndCovariance(std::vector<double>&, CCalibrator&, std::vector<double>*,
-                                       std::vector<double>*, std::vector<double>*, int& err) {
-  err = CQTXError::QTX_NO_IMPLEMENTATION;
-}
-
-void Imp::PatternCrossCorrelationAndCovariance(std::vector<double>&, CCalibrator&,
-                                               std::vector<double>&, std::vector<double>&,
-                                               std::vector<double>&, double, std::vector<double>*,
-                                               std::vector<double>*, std::vector<double>*,
-                                               int& err) {
-  err = CQTXError::QTX_NO_IMPLEMENTATION;
-}
-
 }  // namespace ZELM::QTX

@@ -27,6 +27,7 @@ class CFFTW3Imp<double, double> : public CFFTImp<double, double> {
   void RealBackward(int n, const std::vector<double>* re, const std::vector<double>* im,
                     std::vector<double>* out, int& err) override;
 
+  // These need a whole calibrator: their source is qtx/calibration/FFTW3Imp_MassAxis.cpp.
   void LinearizeForFFT(std::vector<double>::const_iterator first,
                        std::vector<double>::const_iterator last, CCalibrator& calibrator,
                        bool subtractMean, unsigned int factor, double& mean,
