@@ -3,19 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
+#include "qtx/calibration/CalibratorChange.h"
 #include "qtx/foundation/Numbers.h"
 
 namespace ZELM::QTX {
 namespace {
 
 constexpr unsigned int kFewestPoints = 2;
-
-// The first error of the two; QTX_OK when both can convert.
-CQTXError::ERRORCODES ErrorOf(const CCalibrator& from, const CCalibrator& to) {
-  const CQTXError::ERRORCODES error = from.GetCalibrationError();
-  return error != CQTXError::QTX_OK ? error : to.GetCalibrationError();
-}
 
 double MassAt(const CCalibrator& calibrator, unsigned int index) {
   return calibrator.IndexToMass(SaturatingCast<int>(index));
@@ -78,21 +74,13 @@ class PeakSpan {
 
 CQTXError::ERRORCODES CCalibrationTools::RecalibrateMass(double& mass, const CCalibrator& from,
                                                          const CCalibrator& to) const {
-  const ERRORCODES error = ErrorOf(from, to);
-  if (error == CQTXError::QTX_OK) mass = to.RawToMass(from.MassToRaw(mass));
-  return error;
+  return CalibratorChange(from, to).RecalibrateMass(mass);
 }
 
 CQTXError::ERRORCODES CCalibrationTools::RecalibrateMass(std::vector<double>& masses,
                                                          const CCalibrator& from,
                                                          const CCalibrator& to) const {
-  const ERRORCODES error = ErrorOf(from, to);
-  if (error == CQTXError::QTX_OK) {
-    std::vector<double> raw;
-    from.MassToRaw(masses, raw);
-    to.RawToMass(raw, masses);
-  }
-  return error;
+  return CalibratorChange(from, to).RecalibrateMasses(masses);
 }
 
 double CCalibrationTools::CalcTIC(ENUM_TIC_MODE mode, const CCalibrator&,

@@ -26,6 +26,12 @@ class CCalibrationTools {
   ERRORCODES RecalibrateMass(std::vector<double>& masses, const CCalibrator& from,
                              const CCalibrator& to) const;
 
+  // The mass, width and area of a peak, or of all peaks of a list; what is not known stays unknown.
+  // A list of columns without masses gives CALIBRATOR_EMPTYTAG, other results stay as they are.
+  ERRORCODES Recalibrate(tagPeakFinderResult& peak, const CCalibrator& from,
+                         const CCalibrator& to) const;
+  ERRORCODES Recalibrate(CResult& result, const CCalibrator& from, const CCalibrator& to) const;
+
   // The total ion current of a spectrum. Without masses, the calibrator gives them.
   double CalcTIC(ENUM_TIC_MODE mode, const CCalibrator& calibrator,
                  const std::vector<double>* masses, const std::vector<double>* intensities,

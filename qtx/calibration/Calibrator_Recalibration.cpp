@@ -1,8 +1,7 @@
-#include <cmath>
-
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/CalibratorGuard.h"
 #include "qtx/calibration/CalibratorImp.h"
+#include "qtx/calibration/ScaledArea.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -20,18 +19,6 @@ class SavedConstantsInUse {
  private:
   CCalibratorImp& m_strategy;
 };
-
-// The mass span of a peak before and after.
-struct Span {
-  double before;
-  double after;
-};
-
-// An area grows with the mass span of its peak. A peak without width keeps its area.
-double ScaledArea(double area, double startDIndex, double endDIndex, Span span) {
-  const bool hasWidth = std::abs(span.before) > 1e-12 && startDIndex != endDIndex;
-  return hasWidth ? area * span.after / span.before : area;
-}
 
 }  // namespace
 

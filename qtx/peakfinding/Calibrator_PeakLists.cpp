@@ -2,13 +2,44 @@
 #include <cmath>
 #include <vector>
 
+#include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/calibration/CalibratorChange.h"
 #include "qtx/calibration/CalibratorGuard.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/PeakValues.h"
 
 namespace ZELM::QTX {
 namespace {
+
+// Calibration is a CCalibrator, with its saved and its current constants, or a CalibratorChange.
+template <class Calibration>
+CQTXError::ERRORCODES RecalibratePeak(Calibration& calibration, tagPeakFinderResult& peak) {
+  const double oldMass = peak.m_dMass;
+  const double oldWidth = peak.m_dWidth;
+  auto error = calibration.GetCalibrationError();
+  if (error == CQTXError::QTX_OK && peak.m_bMass) {
+    error = calibration.RecalibrateMass(peak.m_dMass);
+  }
+  if (error == CQTXError::QTX_OK && peak.m_bWidth) {
+    error = calibration.RecalibrateMassWidth(oldMass, peak.m_dWidth);
+  }
+  if (error != CQTXError::QTX_OK || !peak.m_bArea) return error;
+
+  if (peak.m_bStartIdx && peak.m_bEndIdx) {
+    return calibration.RecalibrateArea(peak.m_dStartIdx, peak.m_dEndIdx, peak.m_dArea);
+  }
+  // Without its ends, the area grows like the width of the peak, or like a small one there.
+  if (peak.m_bWidth && std::abs(oldWidth) > 1e-12) {
+    peak.m_dArea *= peak.m_dWidth / oldWidth;
+  } else {
+    constexpr double kSmallWidth = 0.001;
+    double width = kSmallWidth;
+    calibration.RecalibrateMassWidth(oldMass, width);
+    peak.m_dArea *= width / kSmallWidth;
+  }
+  return calibration.GetCalibrationError();
+}
 
 // Recalibrates the first rows of a column. Peaks without the value keep their marker.
 template <class Recalibrate>
@@ -23,22 +54,23 @@ CQTXError::ERRORCODES RecalibrateRows(const PeakValue<double>& value, CSumPeakFi
   return error;
 }
 
-CQTXError::ERRORCODES RecalibrateColumns(CCalibrator& calibrator, CSumPeakFinderResult& peaks) {
+template <class Calibration>
+CQTXError::ERRORCODES RecalibrateColumns(Calibration& calibration, CSumPeakFinderResult& peaks) {
   if (!peaks.m_bMass) return CQTXError::CALIBRATOR_EMPTYTAG;
   std::vector<double> oldMasses = peaks.m_dMass;
-  auto error = calibrator.RecalibrateMasses(peaks.m_dMass);
+  auto error = calibration.RecalibrateMasses(peaks.m_dMass);
 
   if (error == CQTXError::QTX_OK && peaks.m_bWidth) {
     oldMasses.resize(std::min(oldMasses.size(), peaks.m_dWidth.size()));
     error = RecalibrateRows(PeakValues::kWidth, peaks, oldMasses.size(), [&](auto& widths) {
-      return calibrator.RecalibrateMassWidths(oldMasses, widths);
+      return calibration.RecalibrateMassWidths(oldMasses, widths);
     });
   }
   if (error == CQTXError::QTX_OK && peaks.m_bArea && peaks.m_bStartIdx && peaks.m_bEndIdx) {
     error = RecalibrateRows(
         PeakValues::kArea, peaks, std::min(peaks.m_dStartIdx.size(), peaks.m_dEndIdx.size()),
         [&](auto& areas) {
-          return calibrator.RecalibrateAreas(peaks.m_dStartIdx, peaks.m_dEndIdx, areas);
+          return calibration.RecalibrateAreas(peaks.m_dStartIdx, peaks.m_dEndIdx, areas);
         });
   }
   return error;
@@ -49,27 +81,7 @@ CQTXError::ERRORCODES RecalibrateColumns(CCalibrator& calibrator, CSumPeakFinder
 CQTXError::ERRORCODES CCalibrator::RecalibrateResultTags(tagPeakFinderResult& peak) {
   return Guarded(kNeedsSuccess | kRecordsException, [&] {
     if (!peak.m_bMass) return CQTXError::CALIBRATOR_EMPTYTAG;
-    const double oldMass = peak.m_dMass;
-    if (RecalibrateMass(peak.m_dMass) != CQTXError::QTX_OK) return m_error;
-    const double oldWidth = peak.m_dWidth;
-    if (peak.m_bWidth && RecalibrateMassWidth(oldMass, peak.m_dWidth) != CQTXError::QTX_OK) {
-      return m_error;
-    }
-
-    if (!peak.m_bArea) return GetCalibrationError();
-    if (peak.m_bStartIdx && peak.m_bEndIdx) {
-      return RecalibrateArea(peak.m_dStartIdx, peak.m_dEndIdx, peak.m_dArea);
-    }
-    // Without its ends, the area grows like the width of the peak, or like a small one there.
-    if (peak.m_bWidth && std::abs(oldWidth) > 1e-12) {
-      peak.m_dArea *= peak.m_dWidth / oldWidth;
-    } else {
-      constexpr double kSmallWidth = 0.001;
-      double width = kSmallWidth;
-      RecalibrateMassWidth(oldMass, width);
-      peak.m_dArea *= width / kSmallWidth;
-    }
-    return GetCalibrationError();
+    return RecalibratePeak(*this, peak);
   });
 }
 
@@ -83,6 +95,26 @@ CQTXError::ERRORCODES CCalibrator::RecalibrateResult(CResult& result) {
     }
     return GetCalibrationError();
   });
+}
+
+CQTXError::ERRORCODES CCalibrationTools::Recalibrate(tagPeakFinderResult& peak,
+                                                     const CCalibrator& from,
+                                                     const CCalibrator& to) const {
+  const CalibratorChange change(from, to);
+  return RecalibratePeak(change, peak);
+}
+
+CQTXError::ERRORCODES CCalibrationTools::Recalibrate(CResult& result, const CCalibrator& from,
+                                                     const CCalibrator& to) const {
+  const CalibratorChange change(from, to);
+  const ERRORCODES error = change.GetCalibrationError();
+  if (error != CQTXError::QTX_OK) return error;
+  if (auto* peaks = As<CPeakFinderResult>(result)) {
+    for (tagPeakFinderResult& peak : peaks->GetResultRef()) RecalibratePeak(change, peak);
+  } else if (auto* columns = As<CSumPeakFinderResult>(result)) {
+    return RecalibrateColumns(change, *columns);
+  }
+  return error;
 }
 
 }  // namespace ZELM::QTX

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/SmoothingResult.h"
@@ -16,10 +17,15 @@ using ::testing::DoubleNear;
 using ::testing::ElementsAre;
 
 // Measured with mass = index, now known to be mass = 10 + 2 index: every length doubles.
+const CLinearCalibrationConstants kOld(0.0, 1.0);
+const CLinearCalibrationConstants kNew(10.0, 2.0);
+const CCalibrator kFrom(kOld);
+const CCalibrator kTo(kNew);
+
 CCalibrator Calibrator() {
-  CCalibrator calibrator(CLinearCalibrationConstants(0.0, 1.0));
+  CCalibrator calibrator(kOld);
   calibrator.SaveCalibConstants();
-  calibrator.SetCalibConstants(CLinearCalibrationConstants(10.0, 2.0));
+  calibrator.SetCalibConstants(kNew);
   return calibrator;
 }
 
@@ -57,6 +63,12 @@ TEST(RecalibratePeaks, ScalesTheAreaByTheBestSpanKnown) {
     EXPECT_DOUBLE_EQ(peak.m_dWidth, 2.0 * c.peak.m_dWidth);
     EXPECT_NEAR(peak.m_dArea, c.area, 1e-6);
     EXPECT_EQ(peak.m_dStartIdx, c.peak.m_dStartIdx);
+
+    tagPeakFinderResult moved = c.peak;
+    EXPECT_EQ(CCalibrationTools().Recalibrate(moved, kFrom, kTo), CQTXError::QTX_OK);
+    EXPECT_DOUBLE_EQ(moved.m_dMass, peak.m_dMass);
+    EXPECT_DOUBLE_EQ(moved.m_dWidth, peak.m_dWidth);
+    EXPECT_NEAR(moved.m_dArea, c.area, 1e-6);
   }
 }
 
@@ -88,10 +100,26 @@ TEST(RecalibratePeaks, RewritesTheColumnsOfAList) {
   list.m_dArea = {30.0, -1.0, 30.0};
   list.m_dStartIdx = {97.0, 197.0, 297.0};
   list.m_dEndIdx = {103.0, 203.0};
+  CSumPeakFinderResult moved = list;
   EXPECT_EQ(Calibrator().RecalibrateResult(list), CQTXError::QTX_OK);
-  EXPECT_THAT(list.m_dMass, ElementsAre(210.0, 410.0, 610.0));
-  EXPECT_THAT(list.m_dWidth, ElementsAre(DoubleNear(6.0, 1e-9), -1.0));
-  EXPECT_THAT(list.m_dArea, ElementsAre(DoubleNear(60.0, 1e-9), -1.0, 30.0));
+  EXPECT_EQ(CCalibrationTools().Recalibrate(moved, kFrom, kTo), CQTXError::QTX_OK);
+  for (const CSumPeakFinderResult& result : {list, moved}) {
+    EXPECT_THAT(result.m_dMass, ElementsAre(210.0, 410.0, 610.0));
+    EXPECT_THAT(result.m_dWidth, ElementsAre(DoubleNear(6.0, 1e-9), -1.0));
+    EXPECT_THAT(result.m_dArea, ElementsAre(DoubleNear(60.0, 1e-9), -1.0, 30.0));
+  }
+}
+
+TEST(RecalibratePeaks, NeedsBothCalibrators) {
+  CPeakFinderResult list;
+  list.SetResult({Peak(100.0)});
+  const CCalibrationTools tools;
+  EXPECT_EQ(tools.Recalibrate(list, CCalibrator(), kTo), CQTXError::CALIBRATOR_NOTINIT);
+  EXPECT_EQ(tools.Recalibrate(list.GetResultRef()[0], kFrom, CCalibrator()),
+            CQTXError::CALIBRATOR_NOTINIT);
+  EXPECT_EQ(list.Get_XValue(0), 100.0);
+  EXPECT_EQ(tools.Recalibrate(list, kFrom, kTo), CQTXError::QTX_OK);
+  EXPECT_EQ(list.Get_XValue(0), 210.0);
 }
 
 }  // namespace
