@@ -1,14 +1,15 @@
 #include "qtx/peakfinding/FinderBase.h"
 
-#include <array>
-
 #include "qtx/foundation/Strategy.h"
 #include "qtx/peakfinding/FinderBaseImp.h"
+#include "qtx/peakfinding/SumPeakFinderImp.h"
 
 namespace ZELM::QTX {
 namespace {
 
-constexpr std::array<StrategyRow<CFinderBaseImp>, 0> kStrategies{};
+constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {
+    MakeRow<CFinderBaseImp, CSumPeakFinderImp>(CFinderBase::SUM_PEAK_FINDER),
+};
 
 }  // namespace
 

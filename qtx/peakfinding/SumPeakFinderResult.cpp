@@ -68,7 +68,6 @@ bool CSumPeakFinderResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned i
   return count > 0 && KeepFirstRows(order, count);
 }
 
-// Moves whole rows: a column that the list doesn't have yet, but that is filled, stays in step.
 bool CSumPeakFinderResult::KeepFirstRows(ENUM_SORTCRITERIA order, std::size_t count) {
   const Value* key = SortKey(order);
   if (key == nullptr || !key->IsPresent(*this)) return false;
@@ -78,10 +77,7 @@ bool CSumPeakFinderResult::KeepFirstRows(ENUM_SORTCRITERIA order, std::size_t co
   });
   if (!isRectangular) return false;
 
-  const std::vector<unsigned int> rows = SortedRows(KeysOf(*this, *key), order, count);
-  PeakValues::ForEach([&](const auto& value) {
-    if (value.Column(*this).size() == length) TakeRows(value.Column(*this), rows);
-  });
+  KeepRows(SortedRows(KeysOf(*this, *key), order, count));
   SetSorted(true);
   SetSortCriteria(order);
   return true;
@@ -126,6 +122,14 @@ void CSumPeakFinderResult::ConvertToPeakFinderResult(CPeakFinderResult& records)
   std::vector<tagPeakFinderResult>& peaks = records.GetResultRef();
   peaks.resize(m_dDoubleIndex.size());
   for (std::size_t i = 0; i < peaks.size(); ++i) Get_Peak(static_cast<unsigned int>(i), peaks[i]);
+}
+
+// A column that the list doesn't have yet, but that is filled, stays in step.
+void CSumPeakFinderResult::KeepRows(const std::vector<unsigned int>& rows) {
+  const std::size_t length = Size();
+  PeakValues::ForEach([&](const auto& value) {
+    if (value.Column(*this).size() == length) TakeRows(value.Column(*this), rows);
+  });
 }
 
 void CSumPeakFinderResult::Erase(int first, int last) {

@@ -73,6 +73,8 @@ class CSumPeakFinderResult
   void Get_Peak(unsigned int i, tagPeakFinderResult& peak) const;
   void ConvertToPeakFinderResult(CPeakFinderResult& records) const;
 
+  // Leaves the rows named, in their order.
+  void KeepRows(const std::vector<unsigned int>& rows);
   // Removes the rows from first up to, but not including, last. Columns that end before stay as
   // they are.
   void Erase(int first, int last);

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "qtx/calibration/Calibrator.h"
+#include "qtx/filters/BaseLineParameter.h"
+#include "qtx/filters/FilterBase.h"
+#include "qtx/numerics/functions/Function.h"
+
+namespace ZELM::QTX {
+
+// What a spectrum holds besides its peaks. Every peak finder finds out about it first:
+//
+//   SpectrumBackground background;
+//   CFunction noise;
+//   if (settings.Get_Noise(noise)) background.noiseFunction = noise;
+//   const int error = background.SubtractBaseLine(baseLineSettings, intensities);
+struct SpectrumBackground {
+  std::optional<CFunction> baseLine;       // over the mass
+  std::optional<CFunction> noiseFunction;  // over the mass
+  std::optional<double> noise;             // one level for the whole spectrum
+
+  // Takes the baseline off the intensities, and notes it together with the noise that it found. A
+  // noise function that is already there stays. Nothing happens without settings, and for baselines
+  // that peak finders don't run. Returns QTX_OK or the error of the filter.
+  int SubtractBaseLine(const CBaseLineParameter* settings, std::vector<double>& intensities);
+
+  // The filter for baseline settings of a class; null for those that peak finders don't run.
+  static std::optional<CFilterBase::E_FilterMode> FilterOf(CParameter::E_PARAMETER_CLASSES id);
+};
+
+// The least and the mean value of a noise function over a spectrum, from 20 equally spaced masses.
+struct SampledNoise {
+  double least;
+  double mean;
+
+  SampledNoise(const CFunction& noise, const CCalibrator& calibrator, int lastIndex);
+};
+
+}  // namespace ZELM::QTX

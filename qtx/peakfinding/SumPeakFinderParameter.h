@@ -1,0 +1,108 @@
+#pragma once
+
+#include "qtx/noise/NoiseParameter.h"
+#include "qtx/peakfinding/Area.h"
+#include "qtx/peakfinding/AreaWidth.h"
+#include "qtx/peakfinding/BaseFinderParameter.h"
+
+namespace ZELM::QTX {
+
+// Settings of the summation finders. The one that matters most is the width of the peaks: the same
+// everywhere (Set_PeakWidth), growing along the spectrum (Set_VaryingPeakWidth), or that of a
+// resolving power (Set_Resolution), which comes first. A summation width in data points replaces
+// what follows from the first two.
+class CSumPeakFinderParameter : public ParameterKind<CSumPeakFinderParameter, CBaseFinderParameter,
+                                                     CParameter::SUM_PEAK_FINDER_PARAMETER> {
+ public:
+  // Any number but 0 switches the iteration on.
+  enum ENUM_ITERATION_MODE : int { ITERATE_OFF = 0, ITERATE_ON = 1 };
+
+  using ParameterKind::operator=;
+
+  // The three settings of areas and widths are set from the start, to CUBICS, SHOULDERED_FLANKS and
+  // NO_LEVELS.
+  CSumPeakFinderParameter();
+
+  // How areas are integrated; CArea::NO_AREAS leaves them out.
+  void Set_AreaStrategy(CArea::ENUM_STRATEGY strategy) { m_own.areaStrategy.Set(strategy); }
+  bool Get_AreaStrategy(CArea::ENUM_STRATEGY& strategy) const {
+    return m_own.areaStrategy.Get(strategy);
+  }
+  void Set_AreaWidthStrategy(CAreaWidth::ENUM_STRATEGY strategy) {
+    m_own.areaWidthStrategy.Set(strategy);
+  }
+  bool Get_AreaWidthStrategy(CAreaWidth::ENUM_STRATEGY& strategy) const {
+    return m_own.areaWidthStrategy.Get(strategy);
+  }
+  // The baseline under each peak. With levels, intensities count from the line between the limits.
+  void Set_AreaBaseline(CArea::ENUM_LEVELBASELINE rule) { m_own.areaBaseline.Set(rule); }
+  bool Get_AreaBaseline(CArea::ENUM_LEVELBASELINE& rule) const {
+    return m_own.areaBaseline.Get(rule);
+  }
+  // Lowers intensities to the height of a Gaussian with the area and width of the peak.
+  void Set_IntensitiesFromAreaWidth(bool use) { m_own.intensitiesFromAreaWidth.Set(use); }
+  bool Get_IntensitiesFromAreaWidth(bool& use) const {
+    return m_own.intensitiesFromAreaWidth.Get(use);
+  }
+
+  // Peak widths in mass units at both ends of the spectrum, and the number of segments in between.
+  // Equal widths or a single segment make it a plain peak width.
+  void Set_VaryingPeakWidth(double startWidth, double endWidth, int steps);
+  bool Get_VaryingPeakWidth(double& startWidth, double& endWidth, int& steps) const;
+  bool Has_VaryingPeakWidth() const { return m_own.varyingPeakWidth.Has(); }
+
+  // Peaks at a mass m are m / resolvingPower wide, and no sum takes fewer points than the minimum.
+  void Set_Resolution(double resolvingPower, int minimalSummationWidth) {
+    m_own.resolution.Set({resolvingPower, minimalSummationWidth});
+  }
+  bool Get_Resolution(double& resolvingPower, int& minimalSummationWidth) const;
+  bool Has_ResolutionMode() const { return m_own.resolution.Has(); }
+
+  // Searches the spectrum five times, for ever narrower peaks, and joins the lists. Takes a
+  // resolving power or a peak width.
+  void Set_IterateDetectMode(ENUM_ITERATION_MODE mode) { m_own.iterateDetectMode.Set(mode); }
+  bool Get_IterateDetectMode(ENUM_ITERATION_MODE& mode) const {
+    return m_own.iterateDetectMode.Get(mode);
+  }
+  bool Has_IterateDetectValid() const { return m_own.iterateDetectMode.Value() != ITERATE_OFF; }
+
+  // Where the least noise of a spectrum is below 1, or else below 0, half of the average noise
+  // takes its place. On from the start.
+  void Set_CheckNoiseAgainstOne(bool use) { m_own.checkNoiseAgainstOne = use; }
+  bool Get_CheckNoiseAgainstOne() const { return m_own.checkNoiseAgainstOne; }
+
+  // Read by the finder with ion-statistics noise. Kept as a copy; the reference is good until the
+  // next change.
+  void Set_NoiseEstimationParameters(const INoiseParameter& parameters) {
+    m_own.noiseEstimation = ClonePtr<INoiseParameter>(parameters);
+  }
+  const INoiseParameter& Get_NoiseEstimationParameters() const { return *m_own.noiseEstimation; }
+
+ protected:
+  // Unsets the settings of areas and widths as well.
+  void InvalidateParameter() override;
+
+ private:
+  struct VaryingPeakWidth {
+    double start, end;
+    int steps;
+  };
+  struct Resolution {
+    double power;
+    int minimalSummationWidth;
+  };
+
+  struct {
+    Setting<CArea::ENUM_STRATEGY> areaStrategy;
+    Setting<CAreaWidth::ENUM_STRATEGY> areaWidthStrategy;
+    Setting<CArea::ENUM_LEVELBASELINE> areaBaseline;
+    Setting<bool> intensitiesFromAreaWidth;
+    Setting<VaryingPeakWidth> varyingPeakWidth;
+    Setting<Resolution> resolution;
+    Setting<ENUM_ITERATION_MODE> iterateDetectMode;
+    bool checkNoiseAgainstOne = true;
+    ClonePtr<INoiseParameter> noiseEstimation{CNoiseParameterDefault()};
+  } m_own;
+};
+
+}  // namespace ZELM::QTX
