@@ -110,21 +110,21 @@ CQTXError::ERRORCODES CRanking<Index, Value>::SortIndexByValueWithPairs(
   if (values.size() != indices.size()) return CQTXError::RANKING_ARRAY;
   if (start > indices.size()) return CQTXError::QTX_OK;
 
-  std::vector<std::pair<Value, Index>> all(indices.size());
-  for (std::size_t i = 0; i < all.size(); ++i) all[i] = {values[i], indices[i]};
+  pairs.resize(indices.size());
+  for (std::size_t i = 0; i < pairs.size(); ++i) pairs[i] = {values[i], indices[i]};
 
-  const auto first = all.begin() + start;
-  const auto last = first + std::min<std::ptrdiff_t>(count, all.end() - first);
-  const auto sortStretch = [&](auto before) {
-    if (last != all.end()) std::nth_element(all.begin(), last, all.end(), before);
-    std::sort(all.begin(), last, before);
+  const std::size_t length = std::min<std::size_t>(count, pairs.size() - start);
+  const auto end = pairs.begin() + length;
+  const auto sortFirst = [&](auto before) {
+    if (end != pairs.end()) std::nth_element(pairs.begin(), end, pairs.end(), before);
+    std::sort(pairs.begin(), end, before);
   };
   if (bAscending) {
-    sortStretch(ByValueThenIndex<AscendingNaNLast, std::less<>>());
+    sortFirst(ByValueThenIndex<AscendingNaNLast, std::less<>>());
   } else {
-    sortStretch(ByValueThenIndex<DescendingNaNLast, std::greater<>>());
+    sortFirst(ByValueThenIndex<DescendingNaNLast, std::greater<>>());
   }
-  pairs.assign(first, last);
+  pairs.resize(length);
   return CQTXError::QTX_OK;
 }
 

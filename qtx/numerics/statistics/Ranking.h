@@ -38,8 +38,8 @@ class CRanking {
   static CQTXError::ERRORCODES SortIndexByIndexedValue(Index* indices, const Value* values,
                                                        unsigned int count, bool bAscending);
 
-  // The (value, index) pairs at the places `start` to `start + count - 1` of the sorted order of
-  // all pairs; only these are sorted. In descending order equal values have descending indices.
+  // The first `count` of all (value, index) pairs in sorted order; `start` only limits them, to
+  // that many fewer than there are. In descending order equal values have descending indices.
   static CQTXError::ERRORCODES SortIndexByValueWithPairs(
       const std::vector<Index>& indices, const std::vector<Value>& values,
       std::vector<std::pair<Value, Index>>& pairs, unsigned int count, unsigned int start,

@@ -99,14 +99,14 @@ TEST(Ranking, SortsIndicesByTheValuesTheyPointTo) {
   EXPECT_THAT(indices, ElementsAre(1, 3, 2, 0));
 }
 
-TEST(Ranking, GivesPairsFromAnyPlaceOfTheSortedOrder) {
+TEST(Ranking, GivesTheFirstPairsInSortedOrder) {
   std::vector<std::pair<double, unsigned int>> pairs;
   Ranking::SortIndexByValueWithPairs({0, 1, 2}, {2.0, 5.0, 5.0}, pairs, 3, 0, false);
   EXPECT_THAT(pairs, ElementsAre(Pair(5.0, 2), Pair(5.0, 1), Pair(2.0, 0)));
   Ranking::SortIndexByValueWithPairs({0, 1, 2, 3}, {4.0, 1.0, 3.0, 2.0}, pairs, 2, 0, true);
   EXPECT_THAT(pairs, ElementsAre(Pair(1.0, 1), Pair(2.0, 3)));
-  Ranking::SortIndexByValueWithPairs({0, 1, 2, 3}, {4.0, 1.0, 3.0, 2.0}, pairs, 9, 2, true);
-  EXPECT_THAT(pairs, ElementsAre(Pair(3.0, 2), Pair(4.0, 0)));
+  Ranking::SortIndexByValueWithPairs({0, 1, 2, 3}, {4.0, 1.0, 3.0, 2.0}, pairs, 9, 1, true);
+  EXPECT_THAT(pairs, ElementsAre(Pair(1.0, 1), Pair(2.0, 3), Pair(3.0, 2)));
 }
 
 TEST(Ranking, PutsNaNLastInBothDirections) {

@@ -24,9 +24,10 @@ double Fail(Status& status, Status code, double result) {
 
 bool IsPoleOfGamma(double x) { return x <= 0.0 && x == std::floor(x); }
 
-// Next to a negative integer half of the digits of x decide about the result.
-bool IsNearPoleOfGamma(double x) {
-  return x < -0.5 && std::abs((x - std::trunc(x - 0.5)) / x) < kHalfPrecision;
+// Next to a negative integer half of the digits of x are lost, less where the result is a large
+// logarithm.
+bool IsNearPoleOfGamma(double x, double logarithm = 1.0) {
+  return x < -0.5 && std::abs((x - std::trunc(x - 0.5)) * logarithm / x) < kHalfPrecision;
 }
 
 }  // namespace
@@ -54,9 +55,12 @@ double CStatisticalFunctions::LogGamma(Status& status, double x) {
   if (IsPoleOfGamma(x) || std::abs(x) > kLargest) {
     return Fail(status, CQTXError::CSTATISTICAL_FUNCTIONS_RANGE, kInfinity);
   }
-  if (IsNearPoleOfGamma(x)) status = CQTXError::CSTATISTICAL_FUNCTIONS_PRECISION;
   int sign;  // std::lgamma would write it into a variable that all threads share
-  return lgamma_r(x, &sign);
+  const double logarithm = lgamma_r(x, &sign);
+  if (IsNearPoleOfGamma(x, x < -10.0 ? logarithm : 1.0)) {
+    status = CQTXError::CSTATISTICAL_FUNCTIONS_PRECISION;
+  }
+  return logarithm;
 }
 
 double CStatisticalFunctions::LogBeta(Status& status, double a, double b) {

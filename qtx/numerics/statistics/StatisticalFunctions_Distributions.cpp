@@ -41,7 +41,7 @@ double ContinuedFraction(Terms terms) {
 }
 
 TailProbability NormalTail(double z) {
-  constexpr double kAsymptotic = 30.0;
+  constexpr double kAsymptotic = 37.0;  // erfc underflows soon after
   const double distance = std::abs(z);
   if (distance < kAsymptotic) return {z <= 0.0, 0.5 * std::erfc(distance / sqrt2)};
   const double s = 1.0 / (z * z);
@@ -189,6 +189,7 @@ double BetaQuantileLogit(Status& status, const TailProbability& tail, double a, 
 double CStatisticalFunctions::NormalDensity(Status& status, double x, double mean, double sigma,
                                             bool logScale) {
   if (!(sigma > 0.0)) return OutsideDomain(status);
+  if (IsNaN(x) || IsNaN(mean)) return kNotANumber;
   const double z = (x - mean) / sigma;
   const double factor = 1.0 / (std::sqrt(2.0 * pi) * sigma);
   return Represented(logScale ? std::log(factor) - 0.5 * z * z : factor * std::exp(-0.5 * z * z));
@@ -211,8 +212,7 @@ double CStatisticalFunctions::CumulativeNormalDistribution(Status& status, doubl
                                                            bool logScale) {
   if (!(sigma >= 0.0)) return OutsideDomain(status);
   if (IsNaN(x) || IsNaN(mean)) return kNotANumber;
-  const double z = (x - mean) / sigma;
-  if (IsNaN(z)) return kNotANumber;
+  const double z = (x - mean) / sigma;  // 0/0 at the step of a distribution without width
   if (!IsFinite(z)) return z < 0.0 ? TailZero(lowerTail, logScale) : TailOne(lowerTail, logScale);
   const double p = NormalTail(z).On(lowerTail, logScale);
   return std::abs(p) < DBL_MIN ? std::copysign(0.0, p) : p;  // subnormal numbers lack digits
@@ -237,7 +237,7 @@ double CStatisticalFunctions::CumulativeTDistribution(Status& status, double x, 
   if (df > kManyDegreesOfFreedom) {
     // Abramowitz and Stegun 26.7.8
     const double v = 0.25 / df;
-    const double z = x * (1.0 - v) / std::sqrt(1.0 + 2.0 * v * x * x);
+    const double z = x * (1.0 - v) / std::hypot(1.0, std::sqrt(2.0 * v) * x);
     return CumulativeNormalDistribution(status, z, 0.0, 1.0, lowerTail, logScale);
   }
   return TTail(x, df).On(lowerTail, logScale);

@@ -55,8 +55,10 @@ double WilcoxonSigma(double m, double n) { return std::sqrt(m * n * (m + n + 1.0
 
 bool CStatisticalFunctions::IsExactWilcoxon(double m, double n) {
   constexpr double kLargestStatistic = 1e6;  // bounds memory and time
+  constexpr double kMostFactors = 200.0;     // more ratios multiply the rounding of the counts
   auto status = CQTXError::QTX_OK;
-  return m * n <= kLargestStatistic && BinomialCoefficient(status, m + n, m) < kInfinity;
+  return std::min(m, n) <= kMostFactors && m * n <= kLargestStatistic &&
+         BinomialCoefficient(status, m + n, m) < kInfinity;
 }
 
 const std::vector<double>& CStatisticalFunctions::WilcoxonCounts(double m, double n) {

@@ -50,6 +50,7 @@ TEST(StatisticalFunctions, SpecialValuesAndTheirCodes) {
       {F::LogGamma, 100.0, 359.13420536957540, kOK},
       {F::LogGamma, -2.0, F::kInfinity, kRange},
       {F::LogGamma, 3e305, F::kInfinity, kRange},
+      {F::LogGamma, -3.0 + 1e-9, std::log(1e9 / 6.0), kPrecision},
       {F::LogGammaCorrection, 10.0, 0.0083305634333628, kOK},
       {F::LogGammaCorrection, 9.99, F::kNotANumber, kDomain},
       {F::LogGammaCorrection, 1e307, 0.0, kUnderflow},
@@ -71,6 +72,9 @@ TEST(StatisticalFunctions, SpecialValuesAndTheirCodes) {
                 std::to_string(&c - cases));
     EXPECT_EQ(status, c.status) << &c - cases;
   }
+  Status status = kOK;
+  F::LogGamma(status, -50.0 + 1e-7);  // next to a pole, but large
+  EXPECT_EQ(status, kOK);
   EXPECT_EQ(F::Atanh(1.0), F::kInfinity);
   EXPECT_EQ(F::Atanh(-1.0), -F::kInfinity);
   EXPECT_TRUE(F::IsNaN(F::Atanh(2.0)));
@@ -246,6 +250,10 @@ TEST(StatisticalFunctions, LimitsOfDistributions) {
   ExpectClose(normal(-40.0, true, true), -804.60844201375976, 1e-14);
   ExpectClose(normal(-1e10, true, true), -5e19, 1e-14);
   EXPECT_EQ(normal(F::kInfinity, false, true), -F::kInfinity);
+  for (const double x : {4.9, 5.0, 5.1}) {  // without width, a step at the mean
+    EXPECT_EQ(F::CumulativeNormalDistribution(status, x, 5.0, 0.0, true, false), x >= 5.0);
+  }
+  EXPECT_EQ(F::CumulativeTDistribution(status, 1e200, 500000.0, false, false), 0.0);
   EXPECT_TRUE(F::IsNaN(normal(kIEEENaN, true, false)));
   EXPECT_TRUE(F::IsNaN(F::CumulativeGammaDistribution(status, kIEEENaN, 2.0, 1.0, true, false)));
   EXPECT_TRUE(F::IsNaN(F::CumulativeTDistribution(status, F::kNotANumber, 2.0, true, false)));
@@ -347,6 +355,11 @@ TEST(StatisticalFunctions, WilcoxonOfLargeSamplesIsNearlyNormal) {
   Status status = kOK;
   EXPECT_TRUE(F::IsExactWilcoxon(200, 200));
   EXPECT_FALSE(F::IsExactWilcoxon(600, 600));
+  // Half of the arrangements lie below the middle.
+  for (const auto& [m, n] : {std::pair(199, 225), {199, 1001}, {301, 401}, {421, 601}}) {
+    EXPECT_NEAR(functions.CumulativeWilcoxonDistribution(status, m * n / 2, m, n, true, false), 0.5,
+                1e-10);
+  }
   EXPECT_TRUE(F::IsNaN(functions.WilcoxonCount(3, 600, 600)));
   for (const double size : {200.0, 600.0}) {
     const double q = functions.QuantileWilcoxonDistribution(status, 0.025, size, size, true, false);
