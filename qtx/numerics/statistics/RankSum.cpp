@@ -40,9 +40,9 @@ double RankSum::Standardized(int alternative, bool correct) const {
   const double deviation = statistic - mean;
   double correction = 0.0;
   if (correct) {
-    correction = alternative == CStatisticalTests::LESS      ? -0.5
-                 : alternative == CStatisticalTests::GREATER ? 0.5
-                                                             : std::clamp(deviation, -0.5, 0.5);
+    if (alternative == CStatisticalTests::TWO_SIDED) correction = std::clamp(deviation, -0.5, 0.5);
+    if (alternative == CStatisticalTests::LESS) correction = -0.5;
+    if (alternative == CStatisticalTests::GREATER) correction = 0.5;
   }
   return sigma > 0.0 ? (deviation - correction) / sigma : 0.0;
 }

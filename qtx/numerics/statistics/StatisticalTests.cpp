@@ -26,7 +26,6 @@ double Refuse(Status& status, Status code) {
   return 1.0;
 }
 
-bool IsFinite(const Sample& x) { return std::ranges::all_of(x, Functions::IsFinite); }
 bool HasNaN(const Sample& x) { return std::ranges::any_of(x, Functions::IsNaN); }
 
 // From the probabilities of a statistic as low, and as high, as the one found.
@@ -93,6 +92,11 @@ StandardError OfDifference(const Moments& x, const Moments& y, bool equalVarianc
   return {std::sqrt(squareX + squareY), std::max(df, 1.0)};
 }
 
+// The rank-sum test gives other numbers no interval and no p-value of their own.
+bool IsAlternative(CStatisticalTests::T_TEST_METHOD method) {
+  return CStatisticalTests::TWO_SIDED <= method && method <= CStatisticalTests::GREATER;
+}
+
 // The shift between the samples by Hodges and Lehmann: the median of all differences, and the
 // differences that the quantiles of the rank sum point to.
 void EstimateShift(Functions& functions, CWilcoxonTestResult& result, const Sample& x,
@@ -105,11 +109,11 @@ void EstimateShift(Functions& functions, CWilcoxonTestResult& result, const Samp
   std::ranges::sort(differences);
   const std::size_t n = differences.size();
   result.Set_Estimate(0.5 * (differences[(n - 1) / 2] + differences[n / 2]));
+  if (!IsAlternative(method)) return;
 
-  const bool isOneSided = method == CStatisticalTests::LESS || method == CStatisticalTests::GREATER;
   auto status = CQTXError::QTX_OK;
-  const double quantile = functions.QuantileWilcoxonDistribution(
-      status, isOneSided ? alpha : 0.5 * alpha, x.size(), y.size(), true, false);
+  const double quantile =
+      functions.QuantileWilcoxonDistribution(status, alpha, x.size(), y.size(), true, false);
   const auto outside = SaturatingCast<std::size_t>(std::max(quantile, 1.0));
   Interval interval;
   if (method != CStatisticalTests::LESS) interval.lower = differences[outside - 1];
@@ -130,12 +134,13 @@ void EstimateShiftOfMany(CWilcoxonTestResult& result, const Sample& x, const Sam
                             shift, error);
     return shift;
   };
-  const bool isOneSided = method == CStatisticalTests::LESS || method == CStatisticalTests::GREATER;
-  const double z =
-      CStatistics().QuantileNormalDistribution(1.0 - (isOneSided ? alpha : 0.5 * alpha), false);
+  result.Set_Estimate(shiftAt(0.0));
+  if (!IsAlternative(method)) return;
+
+  auto status = CQTXError::QTX_OK;
+  const double z = Functions::QuantileNormalDistribution(status, alpha, 0.0, 1.0, false, false);
   result.Set_ConfInt(method == CStatisticalTests::LESS ? -kInfinity : shiftAt(z),
                      method == CStatisticalTests::GREATER ? kInfinity : shiftAt(-z));
-  result.Set_Estimate(shiftAt(0.0));
 }
 
 }  // namespace
@@ -152,15 +157,15 @@ double CStatisticalTests::t_test(Status& status, CTTestResult& result, const Sam
   if (x.size() < 2 || (paired && x.size() != y.size()) || (!isOneSample && y.size() < 2)) {
     return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
   }
-  if (!IsFinite(x) || !IsFinite(y)) {
-    return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
-  }
   Sample first = x;
   if (paired) std::ranges::transform(x, y, first.begin(), std::minus());
 
   const Moments a(first);
   const Moments b(isOneSample ? Sample() : y);
   const StandardError error = isOneSample ? OfMean(a) : OfDifference(a, b, equalVariances);
+  if (!Functions::IsFinite(error.value) || Functions::IsNaN(difference)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  }
   result.Set_Average(a.mean, b.mean);
   result.Set_StdDev(std::sqrt(a.variance), std::sqrt(b.variance));
   result.Set_ConfInt(-kInfinity, kInfinity);
@@ -196,12 +201,15 @@ double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& res
     return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
   }
   if (paired || y.empty()) return Refuse(status, CQTXError::QTX_NO_IMPLEMENTATION);
-  if (HasNaN(x) || HasNaN(y)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
 
   Sample shifted(x.size());
   std::ranges::transform(x, shifted.begin(), SubtractValue<double>(difference));
+  if (HasNaN(x) || HasNaN(y) || HasNaN(shifted)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  }
   const RankSum rankSum(shifted, y);
-  const double alpha = 1.0 - confidenceLevel;
+  // The probability beyond each bound of the interval
+  const double alpha = (1.0 - confidenceLevel) * (method == TWO_SIDED ? 0.5 : 1.0);
   const bool isSmall = x.size() < kSmallSample && y.size() < kSmallSample;
   if ((exact || isSmall) && !rankSum.hasTies && Functions::IsExactWilcoxon(x.size(), y.size())) {
     Functions functions;
@@ -210,12 +218,14 @@ double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& res
                                                       false);
     };
     const double w = rankSum.statistic;
-    result.Set_Values(PValue(method, tail(w, true), tail(w - 1.0, false)), w);
+    const double p = PValue(method, tail(w, true), tail(w - 1.0, false));
+    result.Set_Values(IsAlternative(method) ? p : 1.0, w);
     if (confidenceInterval) EstimateShift(functions, result, x, y, method, alpha);
     return result.Get_PValue();
   }
   if (rankSum.sigma == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
-  result.Set_Values(NormalPValue(status, method, rankSum.Standardized(method, correct)),
+  const double z = rankSum.Standardized(method, correct);
+  result.Set_Values(NormalPValue(status, IsAlternative(method) ? method : LESS, z),
                     rankSum.statistic);
   if (confidenceInterval) EstimateShiftOfMany(result, shifted, y, method, alpha, correct);
   return result.Get_PValue();
@@ -226,11 +236,11 @@ double CStatisticalTests::anderson_darling_test(Status& status, CTestResult& res
   result.Reset();
   status = CQTXError::QTX_OK;
   if (x.size() < kSmallest) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
-  if (!IsFinite(x)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
-  std::ranges::sort(x);
   double mean, sd;
   CStatistics().AverageAndStdDev(x, mean, sd);
-  if (!(sd > 0.0)) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+  if (!Functions::IsFinite(sd)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  if (sd == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+  std::ranges::sort(x);
 
   const double n = x.size();
   double sum = 0.0;
@@ -263,11 +273,11 @@ double CStatisticalTests::anova_test(Status& status, CTestResult& result,
     if (group == nullptr || group->size() < 2) {
       return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
     }
-    if (!IsFinite(*group)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
-    moments.emplace_back(*group);
-    if (!(moments.back().variance > 0.0)) {
-      return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+    const double variance = moments.emplace_back(*group).variance;
+    if (!Functions::IsFinite(variance)) {
+      return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
     }
+    if (variance == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
   }
   // Each group weighs by its size, or after Welch by the precision of its mean.
   const auto weight = [&](const Moments& m) { return equalVariances ? m.n : m.n / m.variance; };
@@ -351,10 +361,11 @@ double CStatisticalTests::kendall_correlation_test(Status& status,
   const double n = x.size();
   const bool hasTies = rankedX.ties > 0.0 || rankedY.ties > 0.0;
   if ((exact || n < kSmallSample) && !hasTies && n <= Functions::kLargestExactKendall) {
-    const double concordant = Functions::RoundToDigits((tau + 1.0) * n * (n - 1.0) / 4.0, 0.0);
-    Sample lowerTails = {concordant, concordant - 1.0};
-    Functions::CumulativeKendallDistribution(status, lowerTails, x.size());
-    result.Set_Values(PValue(method, lowerTails[0], 1.0 - lowerTails[1]), concordant);
+    const double pairs = 0.5 * n * (n - 1.0);
+    const double concordant = Functions::RoundToDigits(0.5 * (tau + 1.0) * pairs, 0.0);
+    Sample tails = {concordant, pairs - concordant};  // the distribution is symmetric
+    Functions::CumulativeKendallDistribution(status, tails, x.size());
+    result.Set_Values(PValue(method, tails[0], tails[1]), concordant);
   } else {
     const double z = tau / std::sqrt((4.0 * n + 10.0) / (9.0 * n * (n - 1.0)));
     result.Set_Values(NormalPValue(status, method, z), z);
@@ -370,11 +381,11 @@ double CStatisticalTests::pearson_correlation_test(Status& status, CPearsonCorrT
   if (x.size() != y.size() || x.size() < 3) {
     return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
   }
-  if (!IsFinite(x) || !IsFinite(y)) {
+  double r, sdX, sdY;
+  CStatistics().Correlation(x, y, r, sdX, sdY);
+  if (!Functions::IsFinite(sdX) || !Functions::IsFinite(sdY)) {
     return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
   }
-  double r;
-  CStatistics().Correlation(x, y, r);
   r = std::clamp(r, -1.0, 1.0);  // rounding can lead outside
   const double n = x.size();
   const double df = n - 2.0;

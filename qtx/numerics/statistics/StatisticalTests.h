@@ -13,11 +13,11 @@ namespace ZELM::QTX {
 //   CSTATISTICAL_TESTS_CONFIDENCE_LEVEL  the confidence level is no probability,
 //   CSTATISTICAL_TESTS_ARRAYSIZE         samples are missing, too small or of unequal length,
 //   CSTATISTICAL_TESTS_ZERO_VARIANCE     the values do not vary, so that there is nothing to test,
-//   CSTATISTICAL_FUNCTIONS_DOMAIN        values are not numbers.
+//   CSTATISTICAL_FUNCTIONS_DOMAIN        values are not numbers, or too large for a variance.
 // With any of the latter the p-value is 1.
 class CStatisticalTests {
  public:
-  // The alternative hypothesis. Other values count as two-sided.
+  // The alternative hypothesis. Other values count as two-sided, except in the rank-sum test.
   enum T_TEST_METHOD : int {
     TWO_SIDED = 0,
     LESS = 1,     // the first sample lies lower, or the correlation is negative
@@ -49,7 +49,8 @@ class CStatisticalTests {
   // `difference`. Without ties the distribution is exact for samples below 50 values, with `exact`
   // for all that CStatisticalFunctions::IsExactWilcoxon admits; otherwise normal, with a correction
   // for continuity if wanted. The interval and the estimate of the shift take longer than the test.
-  // Paired and single samples answer QTX_NO_IMPLEMENTATION.
+  // Paired and single samples answer QTX_NO_IMPLEMENTATION. An unknown alternative gives an exact
+  // p-value of 1, or the normal one of LESS without a correction, and no interval.
   static double wilcoxon_test(CQTXError::ERRORCODES& status, CWilcoxonTestResult& result,
                               const std::vector<double>& x, const std::vector<double>& y,
                               T_TEST_METHOD method, double confidenceLevel, double difference,

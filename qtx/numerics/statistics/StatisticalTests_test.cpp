@@ -174,6 +174,13 @@ TEST(StatisticalTests, WilcoxonOfTiesAndOfLargeSamplesIsNormal) {
   EXPECT_NEAR(exact.Get_ConfInt2(), result.Get_ConfInt2(), 1e-3);
 
   EXPECT_EQ(CWDiff(Tests::TWO_SIDED, 1.5, {2, 2}, {1}, true)(1.0), -1.5);  // all tied
+
+  const auto unknown = static_cast<Tests::T_TEST_METHOD>(3);
+  EXPECT_EQ(Tests::wilcoxon_test(status, result, kAtTerm, kEarlier, unknown, 0.95, 0.0, false, true,
+                                 true, true),
+            1.0);
+  EXPECT_EQ(result.Get_TestStatistic(), 35.0);
+  EXPECT_EQ(result.Get_ConfInt2(), 0.0);
 }
 
 TEST(StatisticalTests, AndersonDarlingTellsNormalSamplesFromOthers) {
@@ -265,6 +272,20 @@ TEST(StatisticalTests, PerfectCorrelationKeepsItsInterval) {
   }
 }
 
+TEST(StatisticalTests, KendallOfOrderedPairsIsOneArrangementOfAll) {
+  Sample rising(25), falling(25);
+  for (int i = 0; i < 25; ++i) falling[24 - i] = rising[i] = i;
+  Status status;
+  CKendallsTauCorrTestResult result;
+  const double p = 1.0 / std::tgamma(26.0);
+  EXPECT_NEAR(
+      Tests::kendall_correlation_test(status, result, rising, rising, 0.95, Tests::GREATER, false),
+      p, 1e-13 * p);
+  EXPECT_NEAR(
+      Tests::kendall_correlation_test(status, result, rising, falling, 0.95, Tests::LESS, false), p,
+      1e-13 * p);
+}
+
 TEST(StatisticalTests, KendallOfManyPairsIsNormal) {
   Sample x(400), y(400);
   for (int i = 0; i < 400; ++i) {
@@ -296,6 +317,8 @@ TEST(StatisticalTests, RefusedDataKeepThePValueOfOne) {
   EXPECT_EQ(t(three, one, 0.95, false), kSize);
   EXPECT_EQ(t(three, three, 0.0, true), kConstant);
   EXPECT_EQ(t(flat, none, 0.95, false), kConstant);
+  EXPECT_EQ(t({0.1, 0.1, 0.1}, {0.7, 0.7, 0.7}, 0.95, false), kConstant);
+  EXPECT_EQ(t({1e200, 2e200, 4e200}, three, 0.95, false), kDomain);
   EXPECT_EQ(t(bad, three, 0.95, false), kDomain);
 
   const auto wilcoxon = [](const Sample& x, const Sample& y, double level, bool paired) {

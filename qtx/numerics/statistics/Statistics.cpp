@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "qtx/foundation/Numbers.h"
+#include "qtx/numerics/LeastSquaresLine.h"
 #include "qtx/numerics/statistics/Ranking.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
 
@@ -13,10 +14,6 @@ namespace ZELM::QTX {
 namespace {
 
 using Rows = CStatistics::Rows;
-
-double Mean(const std::vector<double>& x) {
-  return x.empty() ? 0.0 : std::accumulate(x.begin(), x.end(), 0.0) / x.size();
-}
 
 double OfSample(double sum, std::size_t n) { return n > 1 ? sum / (n - 1.0) : sum; }
 
@@ -107,7 +104,7 @@ bool CStatistics::WeightedVariance(const std::vector<double>& values,
   if (weights.size() != n) return false;
   if (n < 2) return true;
   const double sum = std::accumulate(weights.begin(), weights.end(), 0.0);
-  if (!(sum > 0.0)) return false;
+  if (!(std::abs(sum) > 0.0)) return false;
   mean = std::inner_product(values.begin(), values.end(), weights.begin(), 0.0) / sum;
   double deviations = 0.0;
   double squares = 0.0;
@@ -159,10 +156,11 @@ void CStatistics::AverageAndStdDevWithTranspose(RowPointers rows, std::vector<do
 
   means.assign(columns, 0.0);
   sds.assign(columns, 0.0);
+  const std::vector<double>& first = *rows[0];  // sums relative to it make equal values exact
   for (const auto* row : rows) {
-    for (std::size_t c = 0; c < columns; ++c) means[c] += (*row)[c];
+    for (std::size_t c = 0; c < columns; ++c) means[c] += (*row)[c] - first[c];
   }
-  for (double& mean : means) mean /= rows.size();
+  for (std::size_t c = 0; c < columns; ++c) means[c] = first[c] + means[c] / rows.size();
   for (const auto* row : rows) {
     for (std::size_t c = 0; c < columns; ++c) sds[c] += std::pow((*row)[c] - means[c], 2);
   }
@@ -276,8 +274,12 @@ void CStatistics::KendallsTauMatrix(const Rows& rows, Rows& matrix) const {
 void CStatistics::CalculateCentroidAndDistances(const Rows& points, std::vector<double>& centroid,
                                                 double& meanDistance, double& maxDistance,
                                                 double& minDistance) const {
+  // Callers take what lies at the largest distance or beyond for an outlier, which the centre of
+  // equal points is not.
+  constexpr double kAboveZero = 0x0.3ffffffffffffp-1022;
   centroid.clear();
-  meanDistance = maxDistance = minDistance = 0.0;
+  meanDistance = minDistance = 0.0;
+  maxDistance = kAboveZero;
   const auto differs = [&](const auto& point) { return point.size() != points[0].size(); };
   if (points.empty() || std::ranges::any_of(points, differs)) return;
 
@@ -300,8 +302,9 @@ void CStatistics::CalculateCentroidAndDistances(const Rows& points, std::vector<
 void CStatistics::CalculateDistanceSquareDimWise(const std::vector<double>& a,
                                                  const std::vector<double>& b,
                                                  std::vector<double>& squares) const {
-  squares.resize(std::min(a.size(), b.size()));
-  for (std::size_t i = 0; i < squares.size(); ++i) squares[i] = (a[i] - b[i]) * (a[i] - b[i]);
+  const std::size_t n = std::min(a.size(), b.size());
+  if (squares.size() < n) squares.resize(n);
+  for (std::size_t i = 0; i < n; ++i) squares[i] = (a[i] - b[i]) * (a[i] - b[i]);
 }
 
 void CStatistics::MiniPCA(const std::vector<double>& x, const std::vector<double>& y,

@@ -23,7 +23,7 @@ class CStatistics {
   void Variance(const std::vector<double>& x, double& variance) const;
   void StdDev(const std::vector<double>& x, double& sd) const;
   void AverageAndStdDev(const std::vector<double>& x, double& mean, double& sd) const;
-  // False when the lengths differ or the weights do not add up to something positive.
+  // False when the lengths differ or the weights add up to 0.
   bool WeightedVariance(const std::vector<double>& values, const std::vector<double>& weights,
                         double& mean, double& variance) const;
 
@@ -62,11 +62,12 @@ class CStatistics {
   void CovarianceMatrix(const Rows& rows, Rows& matrix) const;
   void KendallsTauMatrix(const Rows& rows, Rows& matrix) const;
 
-  // The centre of a set of points and the distances of all their pairs; 0 for a single point.
+  // The centre of a set of points and the distances of all their pairs; 0 for a single point, but
+  // the largest distance is always positive.
   void CalculateCentroidAndDistances(const Rows& points, std::vector<double>& centroid,
                                      double& meanDistance, double& maxDistance,
                                      double& minDistance) const;
-  // The squared differences of the coordinates.
+  // The squared differences of the coordinates, over the first entries of the result.
   void CalculateDistanceSquareDimWise(const std::vector<double>& a, const std::vector<double>& b,
                                       std::vector<double>& squares) const;
 

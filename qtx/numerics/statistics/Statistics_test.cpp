@@ -13,6 +13,7 @@ namespace {
 
 using testing::DoubleNear;
 using testing::ElementsAre;
+using testing::Gt;
 using testing::IsEmpty;
 using testing::Pointwise;
 
@@ -26,7 +27,10 @@ TEST(Statistics, VarianceIsThatOfASample) {
   const struct {
     Vector x;
     double mean, variance;
-  } cases[] = {{{}, 0.0, 0.0}, {{5.0}, 5.0, 0.0}, {{1.0, 2.0, 3.0, 4.0}, 2.5, 5.0 / 3.0}};
+  } cases[] = {{{}, 0.0, 0.0},
+               {{5.0}, 5.0, 0.0},
+               {{0.1, 0.1, 0.1}, 0.1, 0.0},
+               {{1.0, 2.0, 3.0, 4.0}, 2.5, 5.0 / 3.0}};
   for (const auto& c : cases) {
     double mean, variance, sd;
     kStatistics.Variance(c.x, mean, variance);
@@ -48,6 +52,8 @@ TEST(Statistics, WeightsRepeatValues) {
   EXPECT_DOUBLE_EQ(variance, 4.0);
   EXPECT_TRUE(kStatistics.WeightedVariance({0.1, 0.1, 0.1}, {0.1, 0.7, 0.3}, mean, variance));
   EXPECT_GE(variance, 0.0);
+  EXPECT_TRUE(kStatistics.WeightedVariance({1, 4}, {-2, -1}, mean, variance));
+  EXPECT_DOUBLE_EQ(mean, 2.0);
   EXPECT_FALSE(kStatistics.WeightedVariance({1, 2, 3}, {1, 1, 1, 1}, mean, variance));
   EXPECT_FALSE(kStatistics.WeightedVariance({1, 2}, {1, -1}, mean, variance));
 }
@@ -70,6 +76,10 @@ TEST(Statistics, RowsAndColumnsAreSamples) {
   Vector further = {2, 4, 9};
   kStatistics.StandardizeVector(means, sds, further);
   EXPECT_THAT(further, ElementsAre(0, 0, 2));
+
+  Rows equal(3, {0.1});
+  kStatistics.StandardizeData(equal, means, sds);
+  EXPECT_EQ(equal, Rows(3, {0.0}));
 
   for (Rows unusable : {Rows{}, Rows{{1, 2}, {3}}, Rows{{1}, {2, 3}}}) {
     const Rows before = unusable;
@@ -141,7 +151,9 @@ TEST(Statistics, CentroidAndDistancesOfPoints) {
   EXPECT_THAT((Vector{mean, max, min}), ElementsAre(20.0 / 3.0, 10, 5));
   kStatistics.CalculateCentroidAndDistances({{3, 4}}, centroid, mean, max, min);
   EXPECT_THAT(centroid, ElementsAre(3, 4));
-  EXPECT_THAT((Vector{mean, max, min}), ElementsAre(0, 0, 0));
+  EXPECT_THAT((Vector{mean, max, min}), ElementsAre(0, Gt(0), 0));
+  kStatistics.CalculateCentroidAndDistances({{3, 4}, {3, 4}}, centroid, mean, max, min);
+  EXPECT_THAT((Vector{mean, max, min}), ElementsAre(0, Gt(0), 0));
   kStatistics.CalculateCentroidAndDistances({{3, 4}, {5}}, centroid, mean, max, min);
   EXPECT_THAT(centroid, IsEmpty());
 }
