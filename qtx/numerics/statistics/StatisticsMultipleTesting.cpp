@@ -1,12 +1,13 @@
 #include "qtx/numerics/statistics/StatisticsMultipleTesting.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 #include <numeric>
 
 #include "qtx/foundation/LongOperation.h"
-#include "qtx/numerics/statistics/Random.h"
 #include "qtx/numerics/statistics/Ranking.h"
 
 namespace ZELM::QTX {
@@ -40,15 +41,18 @@ bool ComparesTwoSamples(const CStatisticalTestParameters& params) {
          params.GetTestType() == CStatisticalTests::WILCOXON;
 }
 
-// The statistic of the test that the parameters describe.
+// The statistic of the test that the parameters describe. It needs neither a confidence interval
+// nor an exact p-value, which would take most of the time.
 Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, double& statistic) {
-  constexpr double kNoInterval = 0.0;  // the confidence level that costs nothing
+  constexpr double kNoInterval = 0.0;
   auto status = CQTXError::QTX_OK;
   switch (params.GetTestType()) {
     case CStatisticalTests::T_TEST: {
       const auto* own = dynamic_cast<const CStatisticalTestParametersTTest*>(&params);
       if (own == nullptr) return CQTXError::UNKNOWN;
       if (own->GetOneSampleTest()) return CQTXError::QTX_NO_IMPLEMENTATION;
+      const double level = own->GetConfidenceLevel();
+      if (!(0.0 <= level && level <= 1.0)) return CQTXError::CSTATISTICAL_TESTS_CONFIDENCE_LEVEL;
       CTTestResult result;
       CStatisticalTests::t_test(status, result, groups[0], groups[1], own->GetTestMethod(),
                                 kNoInterval, own->GetDifferenceOfMeans(), own->GetPaired(),
@@ -59,10 +63,14 @@ Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, d
     case CStatisticalTests::WILCOXON: {
       const auto* own = dynamic_cast<const CStatisticalTestParametersWilcoxon*>(&params);
       if (own == nullptr) return CQTXError::UNKNOWN;
+      const double level = own->GetConfidenceLevel();
+      if (own->GetConfidenceIntervals() && !(0.0 < level && level < 1.0)) {
+        return CQTXError::CSTATISTICAL_TESTS_CONFIDENCE_LEVEL;
+      }
       CWilcoxonTestResult result;
       CStatisticalTests::wilcoxon_test(status, result, groups[0], groups[1], own->GetTestMethod(),
                                        kNoInterval, own->GetDifferenceOfMeans(), own->GetPaired(),
-                                       own->GetExact(), own->GetCorrect(), false);
+                                       false, own->GetCorrect(), false);
       statistic = result.Get_TestStatistic();
       return status;
     }
@@ -81,11 +89,10 @@ Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, d
       statistic = result.Get_TestStatistic();
       return status;
     }
-    case CStatisticalTests::PEARSON:
-    case CStatisticalTests::KENDALL:
-      return CQTXError::QTX_NO_IMPLEMENTATION;
-    default:
-      return CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER;
+    default:  // a correlation, or no test at all
+      return params.GetTestType() < CStatisticalTests::NOT_SET
+                 ? CQTXError::QTX_NO_IMPLEMENTATION
+                 : CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER;
   }
 }
 
@@ -105,9 +112,30 @@ Status RunTests(const CStatisticalTestParameters& params, const Groups& data,
   return CQTXError::QTX_OK;
 }
 
-void Shuffle(std::vector<unsigned int>& labels, CRandom& random) {
+// The numbers of the C library's rand after srand(seed), from a state of its own: the host's
+// sequence goes on undisturbed.
+class PrivateRand {
+ public:
+  explicit PrivateRand(unsigned int seed) {
+    initstate_r(seed, m_state.data(), m_state.size(), &m_generator);
+  }
+  PrivateRand(const PrivateRand&) = delete;
+  PrivateRand& operator=(const PrivateRand&) = delete;
+
+  unsigned int operator()() {
+    std::int32_t number = 0;
+    random_r(&m_generator, &number);
+    return static_cast<unsigned int>(number);
+  }
+
+ private:
+  std::array<char, 128> m_state{};  // the size that rand uses
+  random_data m_generator{};
+};
+
+void Shuffle(std::vector<unsigned int>& labels, PrivateRand& random) {
   for (std::size_t i = 1; i < labels.size(); ++i) {
-    std::swap(labels[i], labels[random.RandInt() % (i + 1)]);
+    std::swap(labels[i], labels[random() % (i + 1)]);
   }
 }
 
@@ -131,7 +159,7 @@ Status CStatisticsMultipleTesting::pBenjaminiHochberg_corr(const std::vector<dou
   std::vector<double> result = p;
   for (std::size_t i = p.size() - 1; i-- > 0;) {
     const double scaled = std::min(n / (i + 1.0) * p[order[i]], 1.0);
-    result[order[i]] = std::min(result[order[i + 1]], scaled);
+    result[order[i]] = std::min(scaled, result[order[i + 1]]);  // which may be NaN at the end
   }
   adjusted = std::move(result);
   return CQTXError::QTX_OK;
@@ -145,7 +173,7 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
                                          unsigned int& nPermutations, IProgressEvent* pProgress,
                                          IRequest* pRequest) const {
   constexpr unsigned int kMostPermutations = 10000;
-  constexpr std::uint64_t kSeed = 3455660;
+  constexpr unsigned int kSeed = 3455660;
   constexpr double kRounding = 1e-14;  // statistics this close count as equal
 
   const LongOperation operation(pProgress, pRequest);
@@ -164,15 +192,14 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
   std::vector<double> thresholds(n);
   for (std::size_t i = 0; i < n; ++i) thresholds[i] = std::abs(statistics[i]) - kRounding;
 
-  // The true labels are the first permutation.
   std::vector<unsigned int> reachedBySelf(n), reachedByAny(n);
   std::vector<unsigned int> shuffled = labels;
   Groups groups(ComparesTwoSamples(params) ? 2 : classes);
-  CRandom random(CRandom::SUBTRACTIVE, kSeed);
+  PrivateRand random(kSeed);
   for (unsigned int permutation = 0; permutation < nPermutations; ++permutation) {
     if (!operation.Proceed(permutation, nPermutations)) return CQTXError::QTX_USER_ABORT;
-    if (permutation > 0) {
-      Shuffle(shuffled, random);
+    Shuffle(shuffled, random);
+    if (permutation > 0) {  // the true labels count as the first permutation
       const Status status = RunTests(params, data, shuffled, groups, statistics);
       if (status != CQTXError::QTX_OK) return status;
     }
@@ -181,8 +208,9 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
       const unsigned int row = order[i];
       const double size = std::abs(statistics[row]);
       largest = std::max(largest, size);
-      reachedBySelf[row] += size >= thresholds[row];
-      reachedByAny[row] += largest >= thresholds[row];
+      // An undefined statistic counts as always reached.
+      reachedBySelf[row] += !(size < thresholds[row]);
+      reachedByAny[row] += !(largest < thresholds[row]);
     }
   }
 

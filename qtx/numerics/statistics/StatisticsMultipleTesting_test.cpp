@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "qtx/numerics/statistics/Random.h"
 
@@ -29,6 +30,9 @@ TEST(StatisticsMultipleTesting, AdjustsPValues) {
   EXPECT_THAT(adjusted, Pointwise(DoubleNear(1e-15), {0.03, 0.04, 0.04}));
   EXPECT_EQ(kMultipleTesting.pBenjaminiHochberg_corr({0.7}, adjusted), kOK);
   EXPECT_THAT(adjusted, ElementsAre(0.7));
+  // An undefined p-value leaves the others alone.
+  EXPECT_EQ(kMultipleTesting.pBenjaminiHochberg_corr({0.02, std::nan(""), 0.5}, adjusted), kOK);
+  EXPECT_DOUBLE_EQ(adjusted[0], 0.06);
   EXPECT_EQ(kMultipleTesting.pBonferroni_corr({}, adjusted),
             CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER);
   EXPECT_EQ(kMultipleTesting.pBenjaminiHochberg_corr({}, adjusted),
@@ -98,6 +102,35 @@ TEST(StatisticsMultipleTesting, ShufflingApproachesAllArrangements) {
   EXPECT_EQ(study.adjusted, first);
 }
 
+TEST(StatisticsMultipleTesting, ShufflesLikeRandAndLeavesTheHostsSequenceAlone) {
+  Study study;
+  study.permutations = 30;
+  study.observed[3].Set_Values(1.0, std::nan(""));
+  std::srand(7);
+  const int next = std::rand();
+  std::srand(7);
+  ASSERT_EQ(study.Run(CStatisticalTestParametersTTest()), kOK);
+  EXPECT_EQ(std::rand(), next);
+  EXPECT_EQ(study.raw[3], 1.0);  // never significant without a statistic
+
+  std::srand(3455660);
+  Labels labels = study.labels;
+  double reached = 1.0;  // by the true labels
+  for (int permutation = 0; permutation < 30; ++permutation) {
+    for (int i = 1; i < 8; ++i) std::swap(labels[i], labels[std::rand() % (i + 1)]);
+    if (permutation == 0) continue;
+    Vector groups[2];
+    for (int i = 0; i < 8; ++i) groups[labels[i]].push_back(study.data[1][i]);
+    CQTXError::ERRORCODES status;
+    CTTestResult result;
+    CStatisticalTests::t_test(status, result, groups[0], groups[1], CStatisticalTests::TWO_SIDED,
+                              0.95, 0.0, false, false);
+    reached += std::abs(result.Get_TestStatistic()) >=
+               std::abs(study.observed[1].Get_TestStatistic()) - 1e-14;
+  }
+  EXPECT_DOUBLE_EQ(study.raw[1], reached / 30.0);
+}
+
 TEST(StatisticsMultipleTesting, RepeatsTheTestThatTheParametersName) {
   Study study;
   study.permutations = 50;
@@ -112,6 +145,9 @@ TEST(StatisticsMultipleTesting, RepeatsTheTestThatTheParametersName) {
   oneSample.SetOneSampleTest(true);
   EXPECT_EQ(study.Run(oneSample), CQTXError::QTX_NO_IMPLEMENTATION);
   EXPECT_EQ(study.Run(CStatisticalTestParametersPearson()), CQTXError::QTX_NO_IMPLEMENTATION);
+  CStatisticalTestParametersTTest noLevel;
+  noLevel.SetConfidenceLevel(1.5);
+  EXPECT_EQ(study.Run(noLevel), CQTXError::CSTATISTICAL_TESTS_CONFIDENCE_LEVEL);
   EXPECT_EQ(study.Run(CStatisticalTestParameters()),
             CQTXError::CSTATISTICAL_TESTS_INVALID_PARAMETER);
 }
