@@ -10,6 +10,7 @@
 #include "qtx/filters/MedianBaseLineImp.h"
 #include "qtx/filters/SavitskyGolayDerivativeImp.h"
 #include "qtx/filters/SavitskyGolaySmoothImp.h"
+#include "qtx/filters/SldBaseLineImp.h"
 #include "qtx/filters/SlidingSumDerivativeImp.h"
 #include "qtx/filters/SmoothingStrategies.h"
 #include "qtx/filters/TangentialBaseLineImp.h"
@@ -29,6 +30,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CSavitskyGolaySmoothImp>(CFilterBase::SAVITSKY_GOLAY_SMOOTHING),
     Row<CGaussSmoothImp>(CFilterBase::GAUSS_SMOOTHING),
     Row<CSquareSmoothImp>(CFilterBase::SQUARE_SMOOTHING),
+    Row<CSldBaseLineImp>(CFilterBase::SLIDING_BASELINE),
     Row<CMedianBaseLineImp>(CFilterBase::MEDIAN_BASELINE),
     Row<CConvexHullBaseLineImp>(CFilterBase::CONVEX_HULL_BASELINE),
     Row<CTangentialBaseLineImp>(CFilterBase::TANGENTIAL_BASELINE),
