@@ -131,19 +131,12 @@ int CRobustPolynomFit::Fit() {
 
 bool CRobustPolynomFit::SolveFreeCoefficients() {
   for (int power : m_freePowers) m_coefficients[power] = 0.0;
-  if (!PrepareNormalEquations()) return false;
-
-  // The second pass takes away the rounding errors of the first.
-  const std::vector<double> start = m_coefficients;
   std::vector<double> solution;
-  for (int pass = 0; pass < 2; ++pass) {
-    if (!SolveNormalEquations(MomentsOfResiduals(), solution)) {
-      m_coefficients = start;
-      return false;
-    }
-    for (std::size_t i = 0; i < solution.size(); ++i) {
-      m_coefficients[m_freePowers[i]] += solution[i] * std::pow(m_xScale, m_freePowers[i]);
-    }
+  if (!PrepareNormalEquations() || !SolveNormalEquations(MomentsOfRest(), solution)) {
+    return false;
+  }
+  for (std::size_t i = 0; i < solution.size(); ++i) {
+    m_coefficients[m_freePowers[i]] = solution[i] * std::pow(m_xScale, m_freePowers[i]);
   }
   return true;
 }
@@ -151,7 +144,7 @@ bool CRobustPolynomFit::SolveFreeCoefficients() {
 bool CRobustPolynomFit::PrepareNormalEquations() {
   double sumOfWeights = 0.0;
   for (double weight : m_weights) sumOfWeights += std::abs(weight);
-  m_weightScale = static_cast<double>(m_x.size()) / sumOfWeights;
+  m_weightScale = std::max(1.0, static_cast<double>(m_x.size()) / sumOfWeights);
 
   std::vector<double> powerSums(2 * m_coefficients.size() - 1);
   for (std::size_t i = 0; i < m_x.size(); ++i) {
@@ -161,24 +154,24 @@ bool CRobustPolynomFit::PrepareNormalEquations() {
       weightedPower *= m_x[i] * m_xScale;
     }
   }
+  // Rounding can hide from the solvers that there are too few positions.
   const std::size_t free = m_freePowers.size();
+  if (!HasWeightedPositions(free)) return false;
   m_normalMatrix = Matrix(free, free);
   for (std::size_t i = 0; i < free; ++i) {
     for (std::size_t j = 0; j < free; ++j) {
       m_normalMatrix(i, j) = powerSums[m_freePowers[i] + m_freePowers[j]];
     }
   }
-  // Rounding hides from the decomposition that there are too few positions.
-  return free <= kMostForElimination ||
-         (CountWeightedPositions() >= free && m_decomposition.Decompose(m_normalMatrix));
+  return free <= kMostForElimination || m_decomposition.Decompose(m_normalMatrix);
 }
 
-// The right-hand side of the normal equations for what the coefficients don't explain yet.
-std::vector<double> CRobustPolynomFit::MomentsOfResiduals() const {
-  const Polynomial polynomial(m_coefficients);
+// The right-hand side of the normal equations, for what the fixed coefficients leave unexplained.
+std::vector<double> CRobustPolynomFit::MomentsOfRest() const {
+  const Polynomial fixed(m_coefficients);
   std::vector<double> sums(m_coefficients.size());
   for (std::size_t i = 0; i < m_x.size(); ++i) {
-    double moment = m_weights[i] * m_weightScale * (m_y[i] - polynomial.Value(m_x[i]));
+    double moment = m_weights[i] * m_weightScale * (m_y[i] - fixed.Value(m_x[i]));
     for (double& sum : sums) {
       sum += moment;
       moment *= m_x[i] * m_xScale;
@@ -200,13 +193,13 @@ bool CRobustPolynomFit::SolveNormalEquations(std::vector<double> b,
   return AllFinite(solution);
 }
 
-std::size_t CRobustPolynomFit::CountWeightedPositions() const {
+bool CRobustPolynomFit::HasWeightedPositions(std::size_t count) const {
   std::vector<double> positions;
-  for (std::size_t i = 0; i < m_x.size(); ++i) {
-    if (m_weights[i] != 0.0) positions.push_back(m_x[i]);
+  for (std::size_t i = 0; i < m_x.size() && positions.size() < count; ++i) {
+    const bool isNew = std::ranges::find(positions, m_x[i]) == positions.end();
+    if (isNew && m_weights[i] != 0.0) positions.push_back(m_x[i]);
   }
-  std::ranges::sort(positions);
-  return std::unique(positions.begin(), positions.end()) - positions.begin();
+  return positions.size() == count;
 }
 
 void CRobustPolynomFit::NormaliseWeights() {

@@ -68,9 +68,9 @@ class CRobustPolynomFit {
  private:
   bool SolveFreeCoefficients();
   bool PrepareNormalEquations();
-  std::vector<double> MomentsOfResiduals() const;
+  std::vector<double> MomentsOfRest() const;
   bool SolveNormalEquations(std::vector<double> b, std::vector<double>& solution) const;
-  std::size_t CountWeightedPositions() const;
+  bool HasWeightedPositions(std::size_t count) const;
   void NormaliseWeights();
 
   std::vector<double> m_x;
@@ -82,7 +82,8 @@ class CRobustPolynomFit {
   int m_maxIterations = 100;
   double m_rejectionFactor = 2.0;
 
-  // The last fit. Its equations are those of the powers of x * m_xScale, with a mean weight of 1.
+  // The last fit. Its equations are those of the powers of x * m_xScale, with the weights times
+  // m_weightScale: small weights don't make them singular.
   int m_status = 1;
   bool m_isValid = false;
   int m_iterations = 0;

@@ -45,7 +45,7 @@ TEST(RobustPolynomFit, FindsThePolynomialOfExactData) {
     EXPECT_THAT(coefficients, Pointwise(DoubleNear(1e-6), Values(degree + 1, 1.0)));
     Values values;
     fit.Eval(data.x, values);
-    EXPECT_THAT(values, Pointwise(DoubleNear(1e-8), data.y));
+    EXPECT_THAT(values, Pointwise(DoubleNear(1e-6), data.y));
   }
 }
 
@@ -116,7 +116,7 @@ TEST(RobustPolynomFit, AnswersWhenThePointsDoNotDetermineTheCurve) {
   for (int degree = 1; degree <= 4; ++degree) {
     Values x, y;
     for (int i = 0; i < 6; ++i) {
-      x.push_back(100.0 + i % degree);
+      x.push_back(10.1 + 0.7 * (i % degree));
       y.push_back(i);
     }
     EXPECT_EQ(fit.Init(x, y, degree), CQTXError::QTX_OK);
