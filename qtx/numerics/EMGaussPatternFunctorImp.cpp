@@ -50,8 +50,9 @@ int CEMGaussPatternFunctorImp::SetFreeParameters(const std::vector<double>& para
 }
 
 int CEMGaussPatternFunctorImp::SetNonlinFreeParameters(const std::vector<double>& parameters) {
-  if (m_mode == 3) return static_cast<int>(parameters.size());
-  return CRelativeParameterFunctorImp::SetNonlinFreeParameters(parameters);
+  if (m_mode != 3) return CRelativeParameterFunctorImp::SetNonlinFreeParameters(parameters);
+  if (!m_parameters.empty()) UpdateParameters();
+  return static_cast<int>(parameters.size());
 }
 
 double CEMGaussPatternFunctorImp::Value(double x) const {

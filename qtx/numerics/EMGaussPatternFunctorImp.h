@@ -33,7 +33,7 @@ class CEMGaussPatternFunctorImp : public CRelativeParameterFunctorImp {
 
  private:
   // The parameters of a pattern, whose first one has the index kValues * pattern.
-  enum Value : std::size_t { POSITION, AMPLITUDE, kValues };
+  enum : std::size_t { POSITION, AMPLITUDE, kValues };
 
   void UpdateParameters() override;
   void SetProfile(const std::vector<double>& x, std::size_t pattern);

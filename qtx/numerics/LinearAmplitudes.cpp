@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
-#include <numeric>
 
 namespace ZELM::QTX {
 namespace {
@@ -13,27 +11,32 @@ constexpr double kNegligible = 1e-12;
 // Below this share of the largest singular value, a direction is made of rounding errors.
 constexpr double kRoundingShare = 1e-14;
 
+bool Counts(double value) { return value > kNegligible; }
+
 }  // namespace
 
 void LinearAmplitudes::SetProfile(std::size_t profile, std::size_t first,
                                   std::span<const double> values) {
-  const auto counts = [](double value) { return value > kNegligible; };
-  const auto begin = std::find_if(values.begin(), values.end(), counts);
-  const auto end = std::find_if(values.rbegin(), std::reverse_iterator(begin), counts).base();
+  const auto isZero = [](double value) { return value == 0.0; };
+  const auto begin = std::ranges::find_if_not(values, isZero);
+  const auto end = std::find_if_not(values.rbegin(), std::reverse_iterator(begin), isZero).base();
 
   Profile& target = m_profiles[profile];
   target.first = first + (begin - values.begin());
   target.values.assign(begin, end);
-  std::replace_if(target.values.begin(), target.values.end(), std::not_fn(counts), 0.0);
   target.isNew = true;
 }
 
 double LinearAmplitudes::Product(const Profile& a, const Profile& b) {
   const std::size_t first = std::max(a.first, b.first);
   const std::size_t end = std::min(a.first + a.values.size(), b.first + b.values.size());
-  if (end <= first) return 0.0;
-  const auto inA = a.values.begin() + (first - a.first);
-  return std::inner_product(inA, inA + (end - first), b.values.begin() + (first - b.first), 0.0);
+  double sum = 0.0;
+  for (std::size_t i = first; i < end; ++i) {
+    const double u = a.values[i - a.first];
+    const double v = b.values[i - b.first];
+    if (Counts(u) && Counts(v)) sum += u * v;
+  }
+  return sum;
 }
 
 void LinearAmplitudes::UpdateProducts() {
@@ -56,8 +59,10 @@ bool LinearAmplitudes::Fit(std::span<double> data) {
   for (std::size_t k = 0; k < count; ++k) {
     const Profile& profile = m_profiles[k];
     scale[k] = m_products(k, k) > 0.0 ? 1.0 / std::sqrt(m_products(k, k)) : 0.0;
-    projections[k] = scale[k] * std::inner_product(profile.values.begin(), profile.values.end(),
-                                                   data.begin() + profile.first, 0.0);
+    for (std::size_t i = 0; i < profile.values.size(); ++i) {
+      if (Counts(profile.values[i])) projections[k] += profile.values[i] * data[profile.first + i];
+    }
+    projections[k] *= scale[k];
     if (!std::isfinite(projections[k])) return false;
   }
   Matrix normal(count, count);

@@ -18,7 +18,7 @@ class LinearAmplitudes {
       : m_profiles(count), m_products(count, count), m_amplitudes(count) {}
 
   // The values of a profile at the data points from `first` on; it is 0 elsewhere. Values up to
-  // 1e-12 count as 0 as well.
+  // 1e-12 have no say in the amplitudes.
   void SetProfile(std::size_t profile, std::size_t first, std::span<const double> values);
 
   // Solves for the amplitudes and turns the data into residuals, model minus data. All profiles lie

@@ -44,10 +44,10 @@ void CMultipleGaussParameterFunctorImp::UpdateParameters() {
   }
 }
 
-double CMultipleGaussParameterFunctorImp::Value(double x) const {
+double CMultipleGaussParameterFunctorImp::Sum(double x, int mode) const {
   double sum = 0.0;
   for (std::size_t first = 0; first < m_parameters.size(); first += kValues) {
-    if (!TakesPart(first / kValues)) continue;
+    if (!HasLinearHeights(mode) && !IsValid(first / kValues)) continue;
     const double* peak = &m_parameters[first];
     sum += CSpectrumFunction::Gaussian(x, peak[CENTRE], peak[WIDTH], peak[HEIGHT], kCut);
   }
@@ -57,8 +57,10 @@ double CMultipleGaussParameterFunctorImp::Value(double x) const {
 int CMultipleGaussParameterFunctorImp::LinOptResiduum(const std::vector<double>& x,
                                                       std::vector<double>& y, int mode) {
   if (m_parameters.empty()) return 0;
-  if (!HasLinearHeights(mode < 1 ? m_mode : mode)) {
-    return CParameterFunctorImp::LinOptResiduum(x, y, mode);
+  if (mode < 1) mode = m_mode;
+  if (!HasLinearHeights(mode)) {
+    for (std::size_t i = 0; i < x.size(); ++i) y[i] = Sum(x[i], mode) - y[i];
+    return 0;
   }
   m_profiled.clear();
   return SolveHeights(x, y) ? 1 : 0;
@@ -106,7 +108,7 @@ int CMultipleGaussParameterFunctorImp::AnalyticDerivatives(const std::vector<dou
   std::size_t profiled = m_count;
   for (const std::size_t index : m_nonlinear) {
     const std::size_t k = index / kValues;
-    if (k != profiled) EvaluateProfile(x, k, TakesPart(k) ? 1.0 : 0.0);
+    if (k != profiled) EvaluateProfile(x, k, IsValid(k) ? 1.0 : 0.0);
     profiled = k;
 
     const double* start = &m_start[kValues * k];
@@ -125,7 +127,8 @@ int CMultipleGaussParameterFunctorImp::AnalyticDerivatives(const std::vector<dou
           *jacobian++ = start[HEIGHT] * m_profile[i];
       }
     }
-    if (TakesPart(k)) written += x.size();
+    // With all centres fixed, the zeros of excluded peaks count as well.
+    if (m_mode == 5 || IsValid(k)) written += x.size();
   }
   return static_cast<int>(written);
 }

@@ -27,14 +27,14 @@ class CMultipleGaussParameterFunctorImp : public CRelativeParameterFunctorImp {
     return new CMultipleGaussParameterFunctorImp(*this);
   }
 
-  double Value(double x) const override;
+  double Value(double x) const override { return Sum(x, m_mode); }
   int LinOptResiduum(const std::vector<double>& x, std::vector<double>& y, int mode) override;
   int CalcDerivMat(const std::vector<double>& x, const std::vector<double>& y,
                    double* jacobian) override;
 
  private:
   // The parameters of a peak, whose first one has the index kValues * peak.
-  enum Value : std::size_t { CENTRE, WIDTH, HEIGHT, kValues };
+  enum : std::size_t { CENTRE, WIDTH, HEIGHT, kValues };
 
   struct Shape {
     double centre;
@@ -44,8 +44,8 @@ class CMultipleGaussParameterFunctorImp : public CRelativeParameterFunctorImp {
 
   static bool HasLinearHeights(int mode) { return 2 <= mode && mode <= 4; }
   bool HasCommonWidth() const { return m_mode == 3 || m_mode == 4; }
-  bool TakesPart(std::size_t peak) const { return HasLinearHeights(m_mode) || IsValid(peak); }
 
+  double Sum(double x, int mode) const;
   void UpdateParameters() override;
   bool SolveHeights(const std::vector<double>& x, std::vector<double>& y);
   void EvaluateProfile(const std::vector<double>& x, std::size_t peak, double height);

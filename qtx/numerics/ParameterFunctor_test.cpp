@@ -126,6 +126,12 @@ TEST(MultipleGauss, HeightsAreTheLeastSquaresSolution) {
       FreeParameters(model),
       Pointwise(DoubleNear(1e-9), Values{10, 1, 5, 11, 2, 3, 20, 1, 5e-5, 60, 1, 0, 20, 1, 5e-5}));
 
+  // Residuals hold the whole model, however small the start value.
+  CParameterFunctor faint = Gaussians(2, {20, 1, 1e-11});
+  y = Peaks(x, {20, 1, 5});
+  EXPECT_EQ(faint.LinOptResiduum(x, y, -1), 1);
+  EXPECT_THAT(y, Pointwise(DoubleNear(1e-9), Values(x.size(), 0.0)));
+
   Values shortY = {1.0};
   EXPECT_EQ(model.LinOptResiduum(x, shortY, -1), 0);
   Values withNaN(x.size(), std::nan(""));
@@ -181,6 +187,19 @@ TEST(MultipleGauss, FlagsExcludePeaks) {
   EXPECT_THAT(jacobian, ElementsAre(0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 6));
   EXPECT_EQ(model.LinOptResiduum(x, y, -1), 0);
   EXPECT_THAT(y, ElementsAre(-1, 2));
+
+  // The flags follow the mode of the call.
+  CParameterFunctor linear = Gaussians(2, {10, 1, 8, 20, 1, 6});
+  linear.SetValidFlags({0, 1});
+  y = {1.0, 1.0};
+  EXPECT_EQ(linear.LinOptResiduum(x, y, 1), 0);
+  EXPECT_THAT(y, ElementsAre(-1, 2));
+
+  // An excluded peak must not draw the fit: its derivatives are 0, but count.
+  CParameterFunctor fixedCentres = Gaussians(5, {10, 1, 8, 20, 1, 6});
+  fixedCentres.SetValidFlags({0, 1});
+  EXPECT_EQ(fixedCentres.CalcDerivMat(x, y, jacobian.data()), 8);
+  EXPECT_THAT(Values(jacobian.begin(), jacobian.begin() + 8), ElementsAre(0, 0, 0, 0, 0, 0, 0, 6));
 }
 
 TEST(ParameterFunctor, CopiesAreIndependent) {

@@ -99,6 +99,7 @@ TEST_F(PatternModel, FitsPositionsAndAmplitudes) {
 TEST_F(PatternModel, SolvesAmplitudesAtFixedPositions) {
   CParameterFunctor model = Model(3);
   model.SetFreeParameters({500.0, 1.0, 500.1, 1.0});
+  gauss.SetPosition(400.0);  // as another model of the same pattern would
   CLevMarFit fit;
   fit.Fit(x, y, model);
   EXPECT_EQ(fit.GetInfo(), CLevMarFit::GRADIENT_VANISHED);
