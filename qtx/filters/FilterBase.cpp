@@ -5,7 +5,9 @@
 #include "qtx/filters/ConvexHullBaseLineImp.h"
 #include "qtx/filters/FilterBaseImp.h"
 #include "qtx/filters/HaarSmoothImp.h"
+#include "qtx/filters/HalvornHistBaseLineImp.h"
 #include "qtx/filters/HierarchBaseLineImp.h"
+#include "qtx/filters/LocalHistogramBaseLineImp.h"
 #include "qtx/filters/MeanBaseLineImp.h"
 #include "qtx/filters/MedianBaseLineImp.h"
 #include "qtx/filters/SavitskyGolayDerivativeImp.h"
@@ -34,6 +36,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CMedianBaseLineImp>(CFilterBase::MEDIAN_BASELINE),
     Row<CConvexHullBaseLineImp>(CFilterBase::CONVEX_HULL_BASELINE),
     Row<CTangentialBaseLineImp>(CFilterBase::TANGENTIAL_BASELINE),
+    Row<CHalvornHistBaseLineImp>(CFilterBase::HALVORN_HIST_BASELINE),
     Row<CFourierSmoothImp>(CFilterBase::FOURIER_SMOOTHING),
     Row<CLaplaceSmoothImp>(CFilterBase::LAPLACE_SMOOTHING),
     Row<CHaarSmoothImp>(CFilterBase::HAAR_SMOOTHING),
@@ -43,6 +46,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CHierarchBaseLineImp>(CFilterBase::HIERARCH_BASELINE),
     Row<CConvexHullBaseLineV2Imp>(CFilterBase::CONVEX_HULL_V2_BASELINE),
     Row<CConvexHullBaseLineV3Imp>(CFilterBase::CONVEX_HULL_V3_BASELINE),
+    Row<CLocalHistogramBaseLineImp>(CFilterBase::LOCAL_HISTOGRAM_BASELINE),
     Row<CTopHatBaseLineImp>(CFilterBase::TOP_HAT_BASELINE),
     Row<CCalculateHistogramNoiseV2>(CFilterBase::HISTOGRAM_NOISE),
     Row<CCalculateRunningMedian>(CFilterBase::RUNNING_MEDIAN),
