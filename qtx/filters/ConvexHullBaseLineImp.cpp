@@ -38,12 +38,19 @@ struct Nodes {
 class HullSpectrum {
  public:
   HullSpectrum(const std::vector<double>& masses, const std::vector<double>& intensities)
-      : m_masses(masses), m_intensities(intensities.size() + 2 * kMargin) {
+      : m_masses(masses) {
+    m_intensities.reserve(intensities.size() + 2 * kMargin);
+    m_intensities.resize(kMargin);
+    m_intensities.insert(m_intensities.end(), intensities.begin(), intensities.end());
+    m_intensities.resize(m_intensities.size() + kMargin);
+
     const auto isFinite = [](double value) { return std::isfinite(value); };
     const auto firstFinite = std::ranges::find_if(intensities, isFinite);
     double before = firstFinite != intensities.end() ? *firstFinite : 0.0;
-    std::ranges::transform(intensities, m_intensities.begin() + kMargin,
-                           [&](double value) { return before = isFinite(value) ? value : before; });
+    for (double& value : std::span(m_intensities).subspan(kMargin, intensities.size())) {
+      if (!isFinite(value)) value = before;
+      before = value;
+    }
   }
 
   // Averages 2 * width + 1 points; false when the window is too short for that.

@@ -187,7 +187,7 @@ TEST_F(ConvexHullBaseLine, TakesSmallSpectraAndRefusesThoseThatDoNotFit) {
     spectrum.y[500] = std::numeric_limits<double>::infinity();
     Run(mode, &spectrum.x, spectrum.y);
     EXPECT_TRUE(std::isnan(spectrum.y[0]));
-    EXPECT_LT(spectrum.y[501], 20.0);
+    for (const std::size_t i : {499, 501}) EXPECT_LT(spectrum.y[i], 20.0);
     std::vector<double> nothing(100, kNaN);
     Run(mode, nullptr, nothing);
   }

@@ -148,7 +148,7 @@ std::vector<double> ReduceToNodes(std::size_t size, int segments, const At& at) 
 // values are mirrored at both ends.
 class Roughness {
  public:
-  // At least two values.
+  // At least four values.
   Roughness(std::span<const double> values, double factor)
       : m_values(values), m_last(std::ssize(values) - 1), m_factor(factor) {}
 
