@@ -17,12 +17,14 @@ using Index = std::ptrdiff_t;
 constexpr Index kLighter = -1;
 constexpr Index kHeavier = 1;
 
-// What the filters need to know about the peaks of a list, in ascending order of mass whatever the
-// order of the list, and which peaks they have erased so far.
+enum class MassOrder { kOfList, kAscending };
+
+// What the filters need to know about the peaks of a list, in order of mass, and which peaks they
+// have erased so far.
 class PeaksByMass {
  public:
-  // A list that is not in order of mass is sorted.
-  CQTXError::ERRORCODES Read(CBasePeakFinderResult& list);
+  // A list that is in no order of mass is sorted.
+  CQTXError::ERRORCODES Read(CBasePeakFinderResult& list, MassOrder order);
   CQTXError::ERRORCODES EraseFrom(CBasePeakFinderResult& list) const;
 
   Index Size() const { return std::ssize(mass); }
@@ -39,44 +41,48 @@ class PeaksByMass {
   void Erase(Index i) { m_isErased[i] = true; }
 
   std::vector<double> mass, intensity, width;
-  std::vector<unsigned int> strongestFirst;  // the peaks whose intensity is known
+  std::vector<unsigned int> strongestFirst;  // the peaks whose mass and intensity are known
 
  private:
   std::vector<bool> m_isErased;
-  bool m_isListDescending = false;
+  bool m_isReversed = false;  // against the list
 };
 
-CQTXError::ERRORCODES PeaksByMass::Read(CBasePeakFinderResult& list) {
-  const auto order = list.GetSortCriteria();
-  m_isListDescending = list.IsSorted() && order == CBaseFinderParameter::SORT_MASS_DESC;
-  const bool isListAscending = list.IsSorted() && order == CBaseFinderParameter::SORT_MASS_ASC;
-  if (!m_isListDescending && !isListAscending && !list.Sort(CBaseFinderParameter::SORT_MASS_ASC)) {
+CQTXError::ERRORCODES PeaksByMass::Read(CBasePeakFinderResult& list, MassOrder order) {
+  const auto isSortedBy = [&](CBaseFinderParameter::ENUM_SORTCRITERIA criteria) {
+    return list.IsSorted() && list.GetSortCriteria() == criteria;
+  };
+  const bool isDescending = isSortedBy(CBaseFinderParameter::SORT_MASS_DESC);
+  if (!isDescending && !isSortedBy(CBaseFinderParameter::SORT_MASS_ASC) &&
+      !list.Sort(CBaseFinderParameter::SORT_MASS_ASC)) {
     return CQTXError::PEAKLIST_SORTING_PROBLEM;
   }
+  m_isReversed = isDescending && order == MassOrder::kAscending;
 
   const unsigned int size = list.Size();
   for (unsigned int i = 0; i < size; ++i) {
-    const unsigned int place = m_isListDescending ? size - 1 - i : i;
+    const unsigned int place = m_isReversed ? size - 1 - i : i;
     mass.push_back(list.Get_XValue(place));
     intensity.push_back(list.Get_Intensity(place));
     width.push_back(list.Get_Width(place));
   }
   m_isErased.assign(size, false);
 
-  // Of equally strong peaks the heaviest comes first.
+  // Of equally strong peaks the last one comes first.
   strongestFirst.resize(size);
   std::iota(strongestFirst.begin(), strongestFirst.end(), 0u);
   const auto error =
       CRanking<unsigned int, double>::SortIndexByValue(strongestFirst, intensity, size, 0, true);
   std::ranges::reverse(strongestFirst);
-  std::erase_if(strongestFirst, [&](unsigned int i) { return std::isnan(intensity[i]); });
+  std::erase_if(strongestFirst,
+                [&](unsigned int i) { return std::isnan(mass[i]) || std::isnan(intensity[i]); });
   return error;
 }
 
 CQTXError::ERRORCODES PeaksByMass::EraseFrom(CBasePeakFinderResult& list) const {
   std::vector<unsigned int> places;
   for (Index i = 0; i < Size(); ++i) {
-    if (m_isErased[i]) places.push_back(m_isListDescending ? Size() - 1 - i : i);
+    if (m_isErased[i]) places.push_back(m_isReversed ? Size() - 1 - i : i);
   }
   return list.EraseIndexedPeaks(places);
 }
@@ -166,14 +172,17 @@ void EraseSidePeaks(PeaksByMass& peaks, Index strong, Index direction, double le
 // percent in the wide one. Tells whether there were any.
 bool SweepSmallPeaks(PeaksByMass& peaks, Index strong, Index direction, double window,
                      double narrowWindow) {
+  const auto along = static_cast<double>(direction);
+  const double end = along * peaks.mass[strong] + window;
+  const double narrowEnd = along * peaks.mass[strong] + narrowWindow;
   bool hasErased = false;
   for (Index i = strong + direction; peaks.Contains(i); i += direction) {
-    const double distance = peaks.Distance(i, strong);
-    if (distance > window) break;
+    const double place = along * peaks.mass[i];
+    if (place > end) break;
     if (peaks.IsErased(i)) continue;
     const double height = peaks.intensity[i];
-    const bool isSmall = (height < 0.035 * peaks.intensity[strong] && distance < narrowWindow) ||
-                         (height < 0.01 * peaks.intensity[strong] && distance < window);
+    const bool isSmall = (height < 0.035 * peaks.intensity[strong] && place < narrowEnd) ||
+                         (height < 0.01 * peaks.intensity[strong] && place < end);
     if (!isSmall || peaks.StandsOut(i, 2.0)) continue;
     peaks.Erase(i);
     hasErased = true;
@@ -271,7 +280,8 @@ CQTXError::ERRORCODES CBasePeakFinderResult::ApplyLocalRelativeThreshold(double 
                                                                          double neighbourFactor) {
   if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
-  if (const auto error = peaks.Read(*this); error != CQTXError::QTX_OK) return error;
+  const auto error = peaks.Read(*this, MassOrder::kOfList);
+  if (error != CQTXError::QTX_OK) return error;
 
   for (const Index strong : peaks.strongestFirst) {
     if (peaks.IsErased(strong)) continue;
@@ -288,7 +298,8 @@ CQTXError::ERRORCODES CBasePeakFinderResult::ApplyFTMSPeakFilter(const CCalibrat
   if (!IsFourierTransformed(calibrator)) return CQTXError::CALIBRATOR_PARAMETER;
   if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
-  if (const auto error = peaks.Read(*this); error != CQTXError::QTX_OK) return error;
+  const auto error = peaks.Read(*this, MassOrder::kAscending);
+  if (error != CQTXError::QTX_OK) return error;
 
   const double heavierLevel = LearnSidePeakLevel(peaks, kHeavier, false);
   const double lighterLevel = LearnSidePeakLevel(peaks, kLighter, false);
@@ -307,7 +318,8 @@ CQTXError::ERRORCODES CBasePeakFinderResult::ApplyFTMSPeakFilterV2(const CCalibr
   if (!IsFourierTransformed(calibrator)) return CQTXError::CALIBRATOR_PARAMETER;
   if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
-  if (const auto error = peaks.Read(*this); error != CQTXError::QTX_OK) return error;
+  const auto error = peaks.Read(*this, MassOrder::kAscending);
+  if (error != CQTXError::QTX_OK) return error;
 
   if (windowPreset == 0) window = 1.5;
   if (windowPreset == 3) window = 0.25;

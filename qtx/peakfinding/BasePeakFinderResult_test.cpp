@@ -91,6 +91,22 @@ TEST(LocalRelativeThreshold, SparesPeaksThatStandOut) {
   EXPECT_THAT(Masses(list), ElementsAre(100.0, 100.2));
 }
 
+TEST(LocalRelativeThreshold, PeaksWithoutAPlaceOrAHeightThreatenNoOther) {
+  CPeakFinderResult list = List({{100.0, 10}, {100.2, 1000}, {300.0, 5}});
+  list.push_back_PeakItem({});
+  list.Set_Intensity(3, 1e6);
+  list.push_back_PeakItem({});
+  list.Set_XValue(4, 300.1);
+  for (const double neighbourFactor : {0.0, 2.0}) {
+    CPeakFinderResult thinned = list;
+    thinned.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    EXPECT_EQ(thinned.ApplyLocalRelativeThreshold(0.5, 2.0, neighbourFactor), CQTXError::QTX_OK);
+    ASSERT_GE(thinned.Size(), 2u);
+    EXPECT_EQ(thinned.Get_XValue(0), 100.2);
+    EXPECT_EQ(thinned.Get_XValue(1), 300.0);
+  }
+}
+
 TEST(LocalRelativeThreshold, SortsByMassUnlessTheListIs) {
   CPeakFinderResult list = List({{100.0, 10}, {100.2, 1000}, {100.4, 500}});
   list.Sort(CBaseFinderParameter::SORT_INTENSITY_DESC);
