@@ -1,4 +1,6 @@
+#include <boost/io/ios_state.hpp>
 #include <istream>
+#include <locale>
 #include <optional>
 #include <ostream>
 #include <string>
@@ -29,16 +31,18 @@ std::string JoinLines(std::istream& in) {
 
 void CPeakFinderResult::GetAsXML(std::ostream& out, bool withWidthAndSNRatio, unsigned int method,
                                  std::string creator) const {
-  const auto write = [&](const char* tag, const std::string& text) {
-    out << '<' << tag << '>' << text << "</" << tag << ">\n";
+  const boost::io::ios_locale_saver locale(out, std::locale::classic());
+  const auto write = [&](const char* tag, const auto& content) {
+    out << '<' << tag << '>' << content << "</" << tag << ">\n";
   };
   const auto writeNumber = [&](const char* tag, bool isKnown, double number) {
-    if (isKnown) write(tag, FormatDouble(number, 12));
+    if (isKnown) write(tag, number);
   };
 
   out << "<?xml version=\"1.0\"?>\n";
   out << '<' << s_XML_Root << " creator=\"" << EscapeMarkup(creator.c_str(), true) << "\">\n";
   for (const tagPeakFinderResult& peak : m_vResult) {
+    out.precision(12);
     out << '<' << s_XML_Peak << ">\n";
     write("meth", std::to_string(method));
     write("type", "0");

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <locale>
 #include <sstream>
 
 #include "qtx/peakfinding/PeakFinderResult.h"
@@ -37,6 +38,21 @@ TEST(PeakListXML, HasAnElementForEveryKnownValue) {
   EXPECT_EQ(Write(OnePeak(), false, "X"), start + "</pk>\n</pklist>\n");
   EXPECT_EQ(Write(OnePeak(), true, "X"),
             start + "<fwhm>0.05</fwhm>\n<sn>12.5</sn>\n</pk>\n</pklist>\n");
+}
+
+TEST(PeakListXML, FollowsTheFormatOfTheStreamButNotItsLocale) {
+  struct WithComma : std::numpunct<char> {
+    char do_decimal_point() const override { return ','; }
+  };
+  std::ostringstream out;
+  const std::locale withComma(std::locale::classic(), new WithComma);
+  out.imbue(withComma);
+  out << std::scientific << std::hex;
+  OnePeak().GetAsXML(out, false, 17, "X");
+  EXPECT_NE(out.str().find("<meth>17</meth>"), std::string::npos);
+  EXPECT_NE(out.str().find("<mass>1.500250000000e+03</mass>"), std::string::npos);
+  EXPECT_EQ(out.precision(), 12);
+  EXPECT_EQ(out.getloc(), withComma);
 }
 
 TEST(PeakListXML, IsReadBackBehindThePeaksOfTheList) {
