@@ -65,7 +65,13 @@ bool CSumPeakFinderResult::Sort(ENUM_SORTCRITERIA order) {
 }
 
 bool CSumPeakFinderResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count) {
-  return count > 0 && KeepFirstRows(order, count);
+  if (count == 0 || !KeepFirstRows(order, count)) return false;
+  // Rows that only columns without a flag have left would come back as peaks without values.
+  PeakValues::ForEach([&](const auto& value) {
+    auto& column = value.Column(*this);
+    if (column.size() > count) column.resize(count);
+  });
+  return true;
 }
 
 bool CSumPeakFinderResult::KeepFirstRows(ENUM_SORTCRITERIA order, std::size_t count) {
@@ -77,7 +83,10 @@ bool CSumPeakFinderResult::KeepFirstRows(ENUM_SORTCRITERIA order, std::size_t co
   });
   if (!isRectangular) return false;
 
-  KeepRows(SortedRows(KeysOf(*this, *key), order, count));
+  const std::vector<unsigned int> rows = SortedRows(KeysOf(*this, *key), order, count);
+  PeakValues::ForEach([&](const auto& value) {
+    if (value.IsPresent(*this)) TakeRows(value.Column(*this), rows);
+  });
   SetSorted(true);
   SetSortCriteria(order);
   return true;
@@ -87,7 +96,9 @@ void CSumPeakFinderResult::OverwritePeakAttributes(unsigned int source, unsigned
   if (std::max(source, destination) >= Size()) return;
   PeakValues::ForEach([&](const auto& value) {
     auto& column = value.Column(*this);
-    if (std::max(source, destination) < column.size()) column[destination] = column[source];
+    if (value.IsPresent(*this) && std::max(source, destination) < column.size()) {
+      column[destination] = column[source];
+    }
   });
 }
 

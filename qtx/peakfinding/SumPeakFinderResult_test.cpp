@@ -65,6 +65,16 @@ TEST(SumPeakFinderResult, SortsWholeRowsWithUnknownValuesAtTheEnd) {
   EXPECT_TRUE(list.Sort(CBaseFinderParameter::SORT_SNRATIO_ASC));
   EXPECT_THAT(list.m_dMass, ElementsAre(4.0, 2.0, 1.0, 3.0));
 
+  // A column without its flag is none, but doesn't bring back peaks that went.
+  list = Sample();
+  list.m_dArea = {1.0, 2.0, 3.0, 4.0};
+  EXPECT_TRUE(list.Sort(CBaseFinderParameter::SORT_MASS_DESC));
+  EXPECT_THAT(list.m_dMass, ElementsAre(4.0, 3.0, 2.0, 1.0));
+  EXPECT_THAT(list.m_dArea, ElementsAre(1.0, 2.0, 3.0, 4.0));
+  list.m_bDoubleIndex = false;
+  EXPECT_TRUE(list.PartialSortResize(CBaseFinderParameter::SORT_MASS_ASC, 2));
+  EXPECT_EQ(CPeakFinderResult(list).Size(), 2u);
+
   // The number of peaks doesn't depend on the fractional indices.
   list = Sample();
   list.m_bDoubleIndex = false;
