@@ -105,6 +105,8 @@ void CPeakFinderResult::SetEndPointIntensity(const std::vector<double>* intensit
 void CPeakFinderResult::SetIntensityFromData(const std::vector<double>* intensities) {
   if (intensities == nullptr) return;
   for (tagPeakFinderResult& peak : m_vResult) {
+    // -1 is no data point, although it rounds to the first one.
+    if (peak.m_bPeakIndex && peak.m_nPeakIndex < 0) continue;
     const double index =
         peak.m_bPeakIndex ? peak.m_nPeakIndex : ValueOrNaN(PeakValues::kDoubleIndex, peak);
     if (const double* height = FindIntensity(*intensities, index)) peak.Set_Intensity(*height);

@@ -129,6 +129,9 @@ TEST(PeakFinderResult, ReadsIntensitiesAtTheNearestDataPoint) {
   list.SetEndPointIntensity(nullptr);
   EXPECT_EQ(list.Get_Intensity(0), 12.0);
   EXPECT_TRUE(std::isnan(list.Get_Intensity(1)));
+  list.GetResultRef()[0].Set_PeakIndex(-1);
+  list.SetIntensityFromData(&data);
+  EXPECT_EQ(list.Get_Intensity(0), 12.0);
 }
 
 TEST(PeakFinderResult, TakesPeaksForGaussiansToGetTheirAreas) {
