@@ -65,7 +65,7 @@ void CAreaWidth::FindAreaAndWidth(const CCalibrator& calibrator,
   const CAreaWidthImp::AreaRule areaRule{CArea(areaStrategy), levelRule};
   m_strategy->Complete({calibrator, *intensities, summation}, records,
                        computeAreas ? &areaRule : nullptr, computeWidths);
-  if (wasSorted && !isAscending) peaks->Sort(order);
+  if (wasSorted) peaks->Sort(order);
 }
 
 }  // namespace ZELM::QTX

@@ -281,7 +281,7 @@ CAreaWidthImp::Index CAreaWidthV2Imp::FindHalfHeightPoint(const Flank& flank, In
   Index i = start;
   while (flank.IsFarther(limit, i)) {
     const double height = flank.heights[i];
-    if (height < (isSteady ? half : half / 2.0) || (!isSteady && isPastSteepest)) break;
+    if (height < half / 2.0 || (isSteady ? height < half : isPastSteepest)) break;
     if (flank.Fall(i) > flank.Fall(i + out)) isPastSteepest = true;
     i += out;
     if (flank.HasPoint(i + out) && flank.heights[i] < flank.heights[i + out]) isSteady = false;
