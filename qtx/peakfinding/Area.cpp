@@ -92,6 +92,7 @@ class CAreaV1Imp final : public CAreaImp {
 
   int IntegrateOverMass(double& area, const Values& x, const Values& y,
                         const PeakRange& peak) const override {
+    if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
     if (!peak.HasLimitsIn(y) || !peak.HasLevelsIn(y)) {
       return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
     }
@@ -131,6 +132,7 @@ class CAreaV3Imp final : public CAreaImp {
 
   int IntegrateOverMass(double& area, const Values& x, const Values& y, int, int,
                         CArea::ENUM_LEVELBASELINE) const override {
+    if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
     area = x.empty() ? 0.0 : x.size() == 1 ? y.front() : UnderSpline(x, y);
     return CQTXError::QTX_OK;
   }
@@ -168,6 +170,7 @@ class CAreaV4Imp final : public CAreaImp {
 
   int IntegrateOverMass(double& area, const Values& x, const Values& y, int, int,
                         CArea::ENUM_LEVELBASELINE) const override {
+    if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
     const std::size_t n = x.size();
     area = n == 0 ? 0.0 : n == 1 ? y[0] : y[0] * (x[1] - x[0]) + y[n - 1] * (x[n - 1] - x[n - 2]);
     for (std::size_t i = 1; i + 1 < n; ++i) area += y[i] * (x[i + 1] - x[i - 1]) / 2.0;
@@ -197,7 +200,7 @@ const CAreaImp& CArea::GetStrategy() const {
 
 void CArea::IntegrateOverMass(double& area, const Values* x, const Values* y, int start, int end,
                               ENUM_LEVELBASELINE rule, int& error) const {
-  error = x == nullptr || y == nullptr || x->size() != y->size()
+  error = x == nullptr || y == nullptr
               ? CQTXError::CINTEGRATION_ARRAYSIZE
               : GetStrategy().IntegrateOverMass(area, *x, *y, start, end, rule);
 }
@@ -205,7 +208,7 @@ void CArea::IntegrateOverMass(double& area, const Values* x, const Values* y, in
 void CArea::IntegrateOverMass(double& area, const Values* x, const Values* y, int start, int end,
                               double levelPosStart, double levelPosEnd, double levelStart,
                               double levelEnd, int& error) const {
-  error = x == nullptr || y == nullptr || x->size() != y->size()
+  error = x == nullptr || y == nullptr
               ? CQTXError::CINTEGRATION_ARRAYSIZE
               : GetStrategy().IntegrateOverMass(
                     area, *x, *y,

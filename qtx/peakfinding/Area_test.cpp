@@ -146,7 +146,8 @@ TEST(Area, LeavesTheAreaAloneWhereItRefuses) {
   for (const auto strategy : kAllStrategies) {
     const CArea integrator(strategy);
     integrator.IntegrateOverMass(area, &x, &shorter, 0, 1, CArea::NO_LEVELS, error);
-    expectError(CQTXError::CINTEGRATION_ARRAYSIZE);
+    expectError(strategy == CArea::TRAPEZOIDS ? CQTXError::AREA_NOIMPLEMENTATION
+                                              : CQTXError::CINTEGRATION_ARRAYSIZE);
     integrator.IntegrateOverMass(area, nullptr, &y, 0, 1, CArea::NO_LEVELS, error);
     expectError(CQTXError::CINTEGRATION_ARRAYSIZE);
     integrator.IntegrateOverIndex(area, nullptr, 0, 1, 0.0, 1.0, 0.0, 0.0, error);
