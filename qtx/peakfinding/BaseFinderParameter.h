@@ -51,7 +51,7 @@ class CBaseFinderParameter : public CParameter {
 
   // Takes over everything from an object of the same class, else the settings of this class alone.
   virtual CBaseFinderParameter& operator=(const CBaseFinderParameter& other) {
-    SetVariables(other);
+    if (&other != this) SetVariables(other);
     return *this;
   }
 
