@@ -46,9 +46,9 @@ int CHaarSmoothImp::Smooth(std::vector<double>& signal) {
   int error = CQTXError::QTX_OK;
   CFixedElementFunction function(CFixedElementFunction::HAAR);
   function.Init(positions, signal, error);
-  std::vector<double> coefficients = function.GetCoefficients();
   const double threshold =
-      CompressionThreshold(coefficients, rate * static_cast<double>(signal.size()));
+      CompressionThreshold(function.GetCoefficients(), rate * static_cast<double>(signal.size()));
+  std::vector<double> coefficients = function.GetCoefficients();
   // The last coefficient is the mean.
   std::replace_if(
       coefficients.begin(), coefficients.end() - 1,

@@ -1,22 +1,45 @@
 #include "qtx/numerics/functions/FixedElementFunction.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "qtx/numerics/functions/NodeElements.h"
 
 namespace ZELM::QTX {
 namespace {
 
-// The Haar coefficients of samples whose number is a power of two, by the means and the differences
-// of the two ends of each interval.
-std::vector<double> HaarTransform(const std::vector<double>& y) {
+// The intervals of the Haar grid over some nodes.
+std::size_t HaarIntervals(std::size_t nodes) {
+  return std::bit_ceil(std::max<std::size_t>(nodes, 2) - 1);
+}
+
+// Extends the nodes to those of the Haar grid by reflection at the last one.
+void ExtendGrid(FunctionNodes& nodes) {
+  auto& [x, y] = nodes;
+  if (x.size() == 1) {
+    x.push_back(x[0] + 1.0);
+    y.push_back(y[0]);
+  }
+  const std::size_t last = x.size() - 1;
+  const std::size_t intervals = HaarIntervals(x.size());
+  for (std::size_t i = last + 1; i <= intervals; ++i) {
+    const std::size_t mirrored = 2 * last - i;
+    x.push_back(2.0 * x[last] - x[mirrored]);
+    y.push_back(y[mirrored]);
+  }
+}
+
+// The Haar coefficients of the values at the nodes of a grid, by the means and the differences of
+// the two ends of each interval. Uses the values up.
+std::vector<double> HaarTransform(std::span<double> y) {
   const std::size_t intervals = y.size() - 1;
   std::vector<double> coefficients(2 * intervals);
-  std::vector<double> sums(intervals);
+  const std::span<double> sums = y.first(intervals);
   for (std::size_t k = 0; k < intervals; ++k) {
-    sums[k] = 0.5 * (y[k] + y[k + 1]);
     coefficients[intervals - 1 + k] = 0.25 * (y[k] - y[k + 1]);
+    sums[k] = 0.5 * (y[k] + y[k + 1]);
   }
   for (std::size_t bars = intervals / 2; bars > 0; bars /= 2) {
     const double norm = std::sqrt(static_cast<double>(intervals / bars));
@@ -31,10 +54,9 @@ std::vector<double> HaarTransform(const std::vector<double>& y) {
   return coefficients;
 }
 
-// The sum of the mean and all wavelets but the finest, on each interval.
-std::vector<double> CoarseHaarSums(const std::vector<double>& coefficients) {
+// Writes the sum of the mean and all wavelets but the finest, on each interval.
+void SumCoarseWavelets(std::span<const double> coefficients, std::span<double> sums) {
   const std::size_t intervals = coefficients.size() / 2;
-  std::vector<double> sums(intervals);
   sums[0] = coefficients.back() / std::sqrt(static_cast<double>(intervals));
   for (std::size_t bars = 1; bars < intervals; bars *= 2) {
     const double norm = std::sqrt(static_cast<double>(intervals / bars));
@@ -45,43 +67,32 @@ std::vector<double> CoarseHaarSums(const std::vector<double>& coefficients) {
       sums[2 * bar + 1] = sum - wavelet;
     }
   }
-  return sums;
 }
 
 }  // namespace
 
 void CFixedElementFunction::Init(const std::vector<double>& x, const std::vector<double>& y,
                                  int& /*error*/) {
-  FunctionNodes nodes(x, y);
+  // For long signals fresh memory is what costs most: the nodes grow in place, and the sums take
+  // over the memory of the values.
+  const bool isHaar = m_elementType == HAAR && !x.empty();
+  FunctionNodes nodes(x, y, isHaar ? HaarIntervals(x.size()) + 1 : 0);
+  std::vector<double> coarseSums;
+  if (isHaar) {
+    ExtendGrid(nodes);
+    coarseSums = std::move(nodes.y);
+    nodes.y = HaarTransform(coarseSums);
+    SumCoarseWavelets(nodes.y, coarseSums);
+  }
   m_x = std::move(nodes.x);
-  if (m_elementType == HAAR && !m_x.empty()) {
-    ExtendGrid(nodes.y);
-    nodes.y = HaarTransform(nodes.y);
-  }
-  m_coefficients.resize(nodes.y.size());
-  SetCoefficients(std::move(nodes.y));
-}
-
-void CFixedElementFunction::ExtendGrid(std::vector<double>& y) {
-  if (m_x.size() == 1) {
-    m_x.push_back(m_x[0] + 1.0);
-    y.push_back(y[0]);
-  }
-  const std::size_t last = m_x.size() - 1;
-  const std::size_t intervals = std::bit_ceil(last);
-  for (std::size_t i = last + 1; i <= intervals; ++i) {
-    const std::size_t mirrored = 2 * last - i;
-    m_x.push_back(2.0 * m_x[last] - m_x[mirrored]);
-    y.push_back(y[mirrored]);
-  }
+  m_coefficients = std::move(nodes.y);
+  m_coarseSums = std::move(coarseSums);
 }
 
 void CFixedElementFunction::SetCoefficients(std::vector<double> coefficients) {
   coefficients.resize(m_coefficients.size());
   m_coefficients = std::move(coefficients);
-  if (m_elementType == HAAR && !m_coefficients.empty()) {
-    m_coarseSums = CoarseHaarSums(m_coefficients);
-  }
+  if (!m_coarseSums.empty()) SumCoarseWavelets(m_coefficients, m_coarseSums);
 }
 
 double CFixedElementFunction::HaarValue(double x, std::int64_t interval, int kind) const {

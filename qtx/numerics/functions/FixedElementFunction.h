@@ -56,7 +56,6 @@ class CFixedElementFunction final : public CFunctionImp {
  private:
   double ValueAt(double x, int kind, std::int64_t& place) const;
   double HaarValue(double x, std::int64_t interval, int kind) const;
-  void ExtendGrid(std::vector<double>& y);
 
   int m_elementType;
   std::vector<double> m_x;

@@ -22,10 +22,13 @@ std::vector<double> Padded(std::vector<double> values, std::size_t count) {
 
 }  // namespace
 
-FunctionNodes::FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values) {
+FunctionNodes::FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values,
+                             std::size_t capacity) {
   const std::size_t n = nodes.size();
   RequireValues(values, n);
-  x = nodes;
+  x.reserve(capacity);
+  y.reserve(capacity);
+  x.assign(nodes.begin(), nodes.end());
   y.assign(values.begin(), values.begin() + n);
   if (std::ranges::is_sorted(x, AscendingNaNLast())) return;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -13,9 +14,11 @@ namespace ZELM::QTX {
 // values, except that a spline continues its end pieces; without nodes they are 0. Their
 // constructors throw std::invalid_argument when values are missing.
 
-// Nodes by ascending x with a value each. The constructor sorts those that are not in order.
+// Nodes by ascending x with a value each. The constructor sorts those that are not in order, and
+// leaves room for as many nodes as `capacity` says.
 struct FunctionNodes {
-  FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values);
+  FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values,
+                std::size_t capacity = 0);
 
   std::vector<double> x, y;
 };
