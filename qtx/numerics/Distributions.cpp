@@ -337,7 +337,8 @@ int CDistributions::MeanOfStridedSamples(double& mean, const std::vector<double>
   mean = y[start];
   // A negative stride wraps around, and so does an index before the first sample.
   unsigned index = start + stride;
-  if (stride == 0 || index >= y.size()) return CQTXError::QTX_OK;
+  if (index >= y.size()) return CQTXError::QTX_OK;
+  if (stride == 0) maxCount = 2;  // the same sample again and again
 
   // Sums relative to the first sample: equal samples have a variance of exactly 0.
   const double origin = y[start];
