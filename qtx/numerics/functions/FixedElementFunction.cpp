@@ -143,10 +143,10 @@ void CFixedElementFunction::Values(std::span<const double> x, std::span<double> 
 
 void CFixedElementFunction::Inverse(std::span<const double> y, double start, double low,
                                     double high, const InverseOutputs& out) const {
-  constexpr InverseAccuracy kAccuracy{1e-10, 0.0};
+  constexpr InverseRule kRule{1e-10, 0.0};
   FindInverses([this](double x) { return Value(x, 1); },
-               [this](double x) { return Derivative(x, 1); }, y, start, low, high, kAccuracy,
-               kAccuracy, out);
+               [this](double x) { return Derivative(x, 1); }, y, start, low, high, kRule, kRule,
+               out);
 }
 
 }  // namespace ZELM::QTX

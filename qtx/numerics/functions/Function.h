@@ -37,9 +37,8 @@ class CFunction {
     // The polynomial inside the range x = (low, high), f(x) = x outside.
     FM_POLYNOM_COPYEXT = 5,
     // A polynomial in a real power of x inside the range x = (low, high), its tangents outside.
-    // With
-    // the flags (p, q, r, s), t = x^(r/s) and f(x) = t^(p/q) (y0 + y1 t + y2 t^2 + ...); without
-    // them it is an ordinary polynomial.
+    // With the flags (p, q, r, s), t = x^(r/s) and f(x) = t^(p/q) (y0 + y1 t + y2 t^2 + ...);
+    // without them it is an ordinary polynomial.
     FM_REALPOLYNOM_DERIVEXT = 6,
     // As FM_LINEAR, but 0 outside the nodes.
     FM_FIXED_LINEAR = 7,

@@ -35,7 +35,7 @@ class CFunctionImp {
 //   double Value(double x, CubicCursor& cursor) const;
 //   double Derivative(...) const;       likewise; without it the slope is a central difference
 //   std::vector<double> GetXValues() const;
-//   static constexpr InverseAccuracy kAccuracyOfOthers;   optional, for targets after the first
+//   static constexpr InverseRule kRuleOfOtherInverses;   optional, for targets after the first
 template <class Element>
 class CSpec1dElementFunction final : public CFunctionImp {
  public:
@@ -64,15 +64,15 @@ class CSpec1dElementFunction final : public CFunctionImp {
 
   void Inverse(std::span<const double> y, double start, double low, double high,
                const InverseOutputs& out) const override {
-    constexpr InverseAccuracy kAccuracy{1e-13, 1.0};
-    InverseAccuracy accuracyOfOthers = kAccuracy;
-    if constexpr (requires { Element::kAccuracyOfOthers; }) {
-      accuracyOfOthers = Element::kAccuracyOfOthers;
+    constexpr InverseRule kRule{1e-13, 1.0};
+    InverseRule ruleOfOthers = kRule;
+    if constexpr (requires { Element::kRuleOfOtherInverses; }) {
+      ruleOfOthers = Element::kRuleOfOtherInverses;
     }
     CubicCursor cursor;
     FindInverses([&](double x) { return ValueAt(x, cursor); },
-                 [&](double x) { return SlopeAt(x, cursor); }, y, start, low, high, kAccuracy,
-                 accuracyOfOthers, out);
+                 [&](double x) { return SlopeAt(x, cursor); }, y, start, low, high, kRule,
+                 ruleOfOthers, out);
   }
 
   std::vector<double> GetXValues() const override { return m_element.GetXValues(); }

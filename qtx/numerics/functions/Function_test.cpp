@@ -97,6 +97,7 @@ TEST(Function, AkimaHoldsEndValuesAndFloor) {
 
 TEST(Function, PolynomialsAndTheirExtensions) {
   ExpectSamples(Make(CFunction::FM_POLYNOM, {0, 1}, {1, 2, 3}), {{2, 17, 14}, {-100, 29801, -598}});
+  EXPECT_EQ(Make(CFunction::FM_POLYNOM, {}, {5})(std::numeric_limits<double>::infinity(), 1), 5);
   ExpectSamples(Make(CFunction::FM_POLYNOM, {}, {1, 2, 3}), {{2, 17, 14}});
   ExpectSamples(Make(CFunction::FM_POLYNOM, {0, 1}, {}), {{2, 0, 0}});
 
@@ -251,6 +252,15 @@ TEST(FunctionInverse, OfManyValuesInAnyMode) {
     EXPECT_THAT(x, Pointwise(DoubleNear(1e-8), expected + Vector{12}));
     EXPECT_NEAR(deviation[5], y[4] + 1e6, 1e-6);
   }
+}
+
+TEST(FunctionInverse, OfACorrectionMeetsTheEndsOfItsRange) {
+  const CFunction correction = Make(CFunction::FM_POLYNOM_COPYEXT, {10, 20}, {0, 2});
+  Vector x, deviation;
+  std::vector<int> status;
+  correction.Inverse({30, 40, 20}, x, 10, 20, status, deviation);
+  EXPECT_THAT(x, ElementsAre(15, 20, 10));
+  EXPECT_THAT(status, Each(1));
 }
 
 }  // namespace

@@ -7,11 +7,17 @@
 
 namespace ZELM::QTX {
 
-// How close to its target an inverse must come: relative to the target, which counts as at least
-// `leastTarget`.
-struct InverseAccuracy {
+// How an inverse is searched.
+struct InverseRule {
+  // How close to its target it must come: relative to the target, which counts as at least
+  // `leastTarget`.
   double relative;
   double leastTarget;
+
+  int maxNewtonSteps = 1000;
+  // Whether a Newton step onto or beyond an end of the range may hit the target. Otherwise it is
+  // given up for bisection.
+  bool mayLeaveRange = false;
 
   double Tolerance(double target) const {
     return relative * std::max(std::abs(target), leastTarget);
@@ -48,25 +54,28 @@ double CentralDifference(const Function& f, double x) {
 // the target at both ends, nothing is searched and start comes back.
 template <class Function, class Slope>
 InverseSolution FindInverse(const Function& f, const Slope& slope, double target, CurvePoint start,
-                            CurvePoint low, CurvePoint high, double tolerance) {
-  constexpr int kMaxNewtonSteps = 1000;
+                            CurvePoint low, CurvePoint high, const InverseRule& rule) {
   constexpr double kLeastSlope = 1e-18;
+  const double tolerance = rule.Tolerance(target);
   const auto isSameSide = [target](const CurvePoint& a, const CurvePoint& b) {
     return (a.value > target && b.value > target) || (a.value < target && b.value < target);
   };
   const auto isInside = [&](double x) {
     return std::min(low.x, high.x) < x && x < std::max(low.x, high.x);
   };
+  const auto isEnd = [&](double x) { return x == low.x || x == high.x; };
   const auto at = [&f](double x) { return CurvePoint{x, f(x)}; };
   if (isSameSide(low, high)) return {start, false};
 
   CurvePoint point = start;
-  for (int step = 0; step < kMaxNewtonSteps; ++step) {
+  for (int step = 0;; ++step) {
     if (std::abs(point.value - target) <= tolerance) return {point, true};
+    if (step == rule.maxNewtonSteps) break;
+    if (rule.mayLeaveRange && !isInside(point.x) && !isEnd(point.x)) break;
     const double steepness = slope(point.x);
     if (std::abs(steepness) <= kLeastSlope) break;
     const double x = point.x - (point.value - target) / steepness;
-    if (x == point.x || !isInside(x)) break;
+    if (x == point.x || !(isInside(x) || rule.mayLeaveRange)) break;
     point = at(x);
   }
 
@@ -83,17 +92,16 @@ InverseSolution FindInverse(const Function& f, const Slope& slope, double target
 // it, which makes neighbouring targets fast.
 template <class Function, class Slope>
 void FindInverses(const Function& f, const Slope& slope, std::span<const double> targets,
-                  double start, double low, double high, InverseAccuracy accuracyOfFirst,
-                  InverseAccuracy accuracyOfOthers, const InverseOutputs& out) {
+                  double start, double low, double high, const InverseRule& ruleOfFirst,
+                  const InverseRule& ruleOfOthers, const InverseOutputs& out) {
   if (targets.empty()) return;
   const CurvePoint lowEnd{low, f(low)};
   const CurvePoint highEnd{high, f(high)};
   CurvePoint point{start, f(start)};
   for (std::size_t i = 0; i < targets.size(); ++i) {
     const double target = targets[i];
-    const InverseAccuracy& accuracy = i == 0 ? accuracyOfFirst : accuracyOfOthers;
     const auto solution =
-        FindInverse(f, slope, target, point, lowEnd, highEnd, accuracy.Tolerance(target));
+        FindInverse(f, slope, target, point, lowEnd, highEnd, i == 0 ? ruleOfFirst : ruleOfOthers);
     point = solution.point;
     out.x[i] = point.x;
     out.status[i] = solution.isFound ? 1 : 0;

@@ -16,8 +16,9 @@ double Power(double x, double exponent) {
 
 }  // namespace
 
-Polynomial::Polynomial(std::vector<double> coefficients)
-    : m_coefficients(std::move(coefficients)) {}
+Polynomial::Polynomial(std::vector<double> coefficients) : m_coefficients(std::move(coefficients)) {
+  if (m_coefficients.empty()) m_coefficients = {0.0};
+}
 
 PolynomialElement::PolynomialElement(const std::vector<double>& x, const std::vector<double>& y)
     : m_polynomial(y) {

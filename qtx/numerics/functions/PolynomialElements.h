@@ -17,8 +17,8 @@ class Polynomial {
   explicit Polynomial(std::vector<double> coefficients);
 
   double Value(double x) const {
-    double sum = 0.0;
-    for (std::size_t k = m_coefficients.size(); k-- > 0;) sum = sum * x + m_coefficients[k];
+    double sum = m_coefficients.back();
+    for (std::size_t k = m_coefficients.size() - 1; k-- > 0;) sum = sum * x + m_coefficients[k];
     return sum;
   }
 
@@ -40,7 +40,7 @@ class Polynomial {
   }
 
  private:
-  std::vector<double> m_coefficients;
+  std::vector<double> m_coefficients;  // at least one
 };
 
 // Ends that count within 1e-10. Unbounded unless given.
@@ -78,10 +78,12 @@ class CSpec1dIntPolynomElemXAll : public PolynomialElement {
   double Derivative(double x) const { return m_polynomial.Derivative(x); }
 };
 
-// A polynomial with a range. In a row of inverses, those after the first are searched less closely.
+// A polynomial with a range. In a row of inverses, those after the first are searched less closely
+// and may lie a little outside the range of the search.
 class ExtendedPolynomialElement : public PolynomialElement {
  public:
-  static constexpr InverseAccuracy kAccuracyOfOthers{1e-10, 1.0};
+  static constexpr InverseRule kRuleOfOtherInverses{
+      .relative = 1e-10, .leastTarget = 1.0, .maxNewtonSteps = 100, .mayLeaveRange = true};
 
  protected:
   ExtendedPolynomialElement(const std::vector<double>& x, const std::vector<double>& y);
@@ -131,8 +133,8 @@ class CSpec1dIntPolynomElemKWBExt : public ExtendedPolynomialElement {
 // A polynomial in a real power of x, f(x) = t^a (c0 + c1 t + c2 t^2 + ...) with t = x^b, continued
 // outside the range along its tangents at the ends. The flags are the fractions a = flags[0] /
 // flags[1] and b = flags[2] / flags[3]; without them a = 0 and b = 1. Powers need a range that is
-// not negative: negative ends count as 0, and unless x has just two entries the range is [1e-10,
-// 1].
+// not negative: negative ends count as 0. Unless x has just two entries, the range is from 1e-10
+// to 1.
 class CSpec1dRealPolynomElemXDerivExt : public ExtendedPolynomialElement {
  public:
   CSpec1dRealPolynomElemXDerivExt(const std::vector<double>& x, const std::vector<double>& y,
