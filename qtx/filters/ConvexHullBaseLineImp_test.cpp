@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <limits>
+#include <string>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
@@ -19,11 +21,19 @@ constexpr auto kFirst = CFilterBase::CONVEX_HULL_BASELINE;
 constexpr auto kSecond = CFilterBase::CONVEX_HULL_V2_BASELINE;
 constexpr auto kThird = CFilterBase::CONVEX_HULL_V3_BASELINE;
 
-// The third generation writes its nodes into the working directory.
+// The third generation writes its nodes into the working directory. Each test has one of its own,
+// as tests run at the same time.
 class ConvexHullBaseLine : public testing::Test {
  protected:
-  ConvexHullBaseLine() { std::filesystem::current_path(testing::TempDir()); }
-  ~ConvexHullBaseLine() override { std::filesystem::current_path(m_before); }
+  ConvexHullBaseLine() {
+    std::string directory = testing::TempDir() + "convex_hull_XXXXXX";
+    if (mkdtemp(directory.data()) != nullptr) std::filesystem::current_path(directory);
+  }
+  ~ConvexHullBaseLine() override {
+    const std::filesystem::path directory = std::filesystem::current_path();
+    std::filesystem::current_path(m_before);
+    if (directory != m_before) std::filesystem::remove_all(directory);
+  }
 
   CBaseLineResult Run(CFilterBase::E_FilterMode mode, std::vector<double>* x,
                       std::vector<double>& y, int expectedError = 1) {
