@@ -225,13 +225,6 @@ bool CMarkupSTL::ParseEndTag(Element& element, std::size_t endTag, std::size_t a
   return true;
 }
 
-// Whether no further element and no stray tag follows the first element.
-bool CMarkupSTL::IsOneElement() {
-  std::size_t rest = m_elements[m_elements[0].firstChild].endTagEnd + 1;
-  if (FindTag(m_text, rest, m_error)) m_error = "Text is not a single element";
-  return rest == m_text.size();
-}
-
 // The link to the element behind the given one, or to the first child when there is none; and the
 // same from the other end. Together they are the list of a parent's children.
 int& CMarkupSTL::NextLink(int parent, int element) {

@@ -92,7 +92,8 @@ class CMarkupSTL {
   bool AddChildElem(const char* name, const char* data = nullptr);
   // Insert a child before the current child, or as the first one.
   bool InsertChildElem(const char* name, const char* data = nullptr);
-  // The same with the text of a whole element, with all that it holds.
+  // The same with the text of a whole element and all that it holds. Of several elements the first
+  // becomes the current child.
   bool AddChildSubDoc(const char* text);
   bool InsertChildSubDoc(const char* text);
 
@@ -141,7 +142,6 @@ class CMarkupSTL {
   bool Parse(std::string text);
   int ParseElement(int parent, int after, std::size_t from);
   bool ParseEndTag(Element& element, std::size_t endTag, std::size_t afterSlash);
-  bool IsOneElement();
 
   // The index
   int Link(int parent, int after, Element element);

@@ -137,17 +137,26 @@ int CMarkupSTL::Add(int parent, int after, const char* name, const char* data) {
   return Link(parent, after, element);
 }
 
-// The text is parsed alone first: its tags must not pair with those around it.
+// The text is parsed between tags of its own first: its tags must not pair with those around it.
 bool CMarkupSTL::AddSubDoc(int after, const char* text) {
   if (m_position.element == 0 || text == nullptr) return false;
   const std::string fragment(WithoutInstruction(text));
   CMarkupSTL alone;
-  if (!alone.SetDoc(fragment.c_str()) || !alone.IsOneElement()) {
-    if (!alone.m_error.empty()) m_error = alone.m_error;
+  if (!alone.Parse("<fragment>" + fragment + "</fragment>")) {
+    m_error = alone.m_error;
     return false;
   }
-  const std::size_t place = InsertText(m_position.element, after, fragment);
-  m_position.child = ParseElement(m_position.element, after, place);
+  const Element& whole = alone.m_elements[alone.m_elements[0].firstChild];
+  if (whole.firstChild == 0 || whole.endTagEnd + 1 != alone.m_text.size()) return false;
+
+  const int parent = m_position.element;
+  std::size_t place = InsertText(parent, after, fragment);
+  int last = after;
+  for (int child = whole.firstChild; child != 0; child = alone.m_elements[child].next) {
+    last = ParseElement(parent, last, place);
+    place = m_elements[last].endTagEnd + 1;
+  }
+  m_position.child = NextLink(parent, after);
   return true;
 }
 

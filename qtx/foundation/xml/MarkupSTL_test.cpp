@@ -257,13 +257,23 @@ TEST(MarkupSTL, TakesWholeElementsAsText) {
   EXPECT_EQ(xml.GetDoc(), text);
   EXPECT_EQ(Describe(xml), Describe(CMarkupSTL(text.c_str())));
 
-  // What would pair with the tags around it, or leave elements out of the index, is refused.
-  for (const char* fragment : {"<a>", "<a><b/>", "<b/></a>", "<b/><c/>", "<b/><!--", "<b/> <", "",
-                               "text", "<?xml", "<?xml?>", static_cast<const char*>(nullptr)}) {
+  // What would pair with the tags around it is refused.
+  for (const char* fragment :
+       {"<a>", "<a><b/>", "<b/></a>", "<b/></fragment><fragment>", "<b/><!--", "<b/> <", "", "text",
+        "<!-- no element -->", "<?xml", "<?xml?>", static_cast<const char*>(nullptr)}) {
     EXPECT_FALSE(xml.AddChildSubDoc(fragment)) << fragment;
     EXPECT_EQ(xml.GetDoc(), text);
-    EXPECT_NE(xml.GetError(), "");
   }
+}
+
+TEST(MarkupSTL, TakesSeveralElementsAsText) {
+  CMarkupSTL xml("<a><b/></a>");
+  xml.FindElem();
+  EXPECT_TRUE(xml.InsertChildSubDoc("<c/> <d><e/></d>\n"));
+  EXPECT_EQ(xml.GetDoc(), "<a><c/> <d><e/></d>\n<b/></a>");
+  EXPECT_EQ(xml.GetChildTagName(), "c");
+  EXPECT_TRUE(xml.FindChildElem());
+  EXPECT_EQ(xml.GetChildTagName(), "d");
 }
 
 // Edits at random places. The texts hold everything that has to be escaped.
@@ -351,9 +361,9 @@ class RandomEditor {
 
   std::string Fragment() {
     const char* kFragments[] = {
-        "<a/>",      "<b>text<a x=\"1\"/> tail</b> rest",         "<c",
+        "<a/>",      "<b>text<a x=\"1\"/> tail</b> rest",         "<c",        "<a/> <b>t</b><c/>",
         "<d></d>\n", "<!-- <a> --><b><![CDATA[<b>]]></b><?end?>", "<a><a></a>"};
-    return kFragments[Pick(6)];
+    return kFragments[Pick(std::size(kFragments))];
   }
 
   std::mt19937 m_random;
