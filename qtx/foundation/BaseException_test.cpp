@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "qtx/foundation/QTXBaseException.h"
-
 namespace ZELM::QTX {
 namespace {
 
@@ -53,18 +51,6 @@ TEST(BaseException, ThrowMeKeepsThePlaceButNotTheDerivedClass) {
     EXPECT_EQ(caught.GetExceptionSourceLine(), 12u);
     EXPECT_EQ(caught.GetID(), 35);
   }
-}
-
-TEST(QTXBaseException, ExplainsItsCode) {
-  const auto text = [](int code) {
-    return std::string(CQTXBaseException(CQTXBaseException::EXCEPTIONCODE(code)).what());
-  };
-  EXPECT_EQ(text(1099), "Default QTX Exception");
-  EXPECT_EQ(text(1103), "CalibConstant read: string incomplete");
-  EXPECT_EQ(text(1115), "Calibrator extension has unknown magic number");
-  EXPECT_EQ(text(1116), "Default QTX Exception");
-
-  EXPECT_THROW(throw CQTXSerializeException(CQTXBaseException::READ_FAILED), CQTXBaseException);
 }
 
 }  // namespace

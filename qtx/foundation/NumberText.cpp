@@ -51,9 +51,9 @@ std::optional<double> ParseDouble(std::string_view text) {
   if (rest != end || text.empty()) return ParseOldSpelling(text);
   if (status == std::errc::result_out_of_range) {
     const bool negative = text.starts_with('-');
-    const std::string_view digits = text.substr(negative);
-    const bool tooSmall = digits.find_first_of('-') != digits.npos || digits.starts_with("0.") ||
-                          digits.starts_with('.');
+    const std::size_t exponent = text.find_first_of("eE");
+    const bool tooSmall = exponent != text.npos ? text[exponent + 1] == '-'
+                                                : text.find_first_of("123456789") > text.find('.');
     value = tooSmall ? 0.0 : std::numeric_limits<double>::infinity();
     return negative ? -value : value;
   }
