@@ -20,10 +20,12 @@ class CMorphology {
  public:
   enum E_ERRORCODES : int {
     MORPHOLOGY_OK = 0,
-    MORPHOLOGY_WIDTH =
-        2,  // a width is even, below 1, or above the number of points, or an array is missing
-    MORPHOLOGY_NEIGHBOURS = 3,  // neighbouring widths differ too much
-    MORPHOLOGY_TOO_SHORT = 4,   // the widths do not reach beyond the last point
+    // A width is even, below 1 or above the number of points, or an array is missing.
+    MORPHOLOGY_WIDTH = 2,
+    // Neighbouring widths differ too much.
+    MORPHOLOGY_NEIGHBOURS = 3,
+    // The widths do not reach beyond the last point.
+    MORPHOLOGY_TOO_SHORT = 4,
   };
 };
 
