@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <optional>
 #include <utility>
+#include <vector>
 
 namespace ZELM::QTX {
 namespace {
@@ -79,89 +80,168 @@ class ModelOnData {
   VectorXd m_moved;
 };
 
+// The triangle R of J = Q R, together with Q^T f, made from the rows of J and f, some at a time.
+// Where the values of a row stand close together and move to the right from row to row, as in a
+// chain of peaks, R is a narrow band, and the work grows with its width.
+class Triangle {
+ public:
+  explicit Triangle(Index size) : m_rows(size, size), m_right(size), m_ends(size) {}
+
+  void Clear() {
+    m_rows.setZero();
+    m_right.setZero();
+    m_ends.setZero();
+  }
+
+  // Adds rows of J, of which the columns from `first` on are given, and their elements of f.
+  template <class Block, class Right>
+  void Add(Index first, const Block& rows, const Right& right);
+  void AddRowOf(const Triangle& other, Index k) {
+    const Index count = std::max(other.m_ends[k] - k, Index{0});
+    Add(k, other.m_rows.row(k).segment(k, count), other.m_right.segment(k, 1));
+  }
+
+  // How many columns have an influence of their own.
+  Index Rank() const { return (m_rows.diagonal().array() != 0.0).count(); }
+
+  // The p with R p = Q^T f; 0 for columns without influence.
+  VectorXd Solve() const;
+  VectorXd SolveTransposed(const VectorXd& v) const {
+    return m_rows.transpose().triangularView<Eigen::Lower>().solve(v);
+  }
+  VectorXd Times(const VectorXd& v) const { return m_rows * v; }
+  VectorXd Gradient() const { return m_rows.transpose() * m_right; }  // J^T f
+
+ private:
+  Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, Eigen::RowMajor> m_rows;
+  VectorXd m_right;
+  Eigen::Matrix<Index, Eigen::Dynamic, 1> m_ends;  // behind the last value of each row
+
+  MatrixXd m_added;
+  VectorXd m_addedRight;
+};
+
+template <class Block, class Right>
+void Triangle::Add(Index first, const Block& rows, const Right& right) {
+  m_added.setZero(rows.rows(), m_rows.cols());
+  m_added.middleCols(first, rows.cols()) = rows;
+  m_addedRight = right;
+  Index end = first + rows.cols();
+  for (Index k = first; k < end; ++k) {
+    auto column = m_added.col(k);
+    const double squares = column.squaredNorm();
+    if (squares == 0.0) continue;
+    end = m_ends[k] = std::max(end, m_ends[k]);
+
+    // A reflection turns the column into the diagonal.
+    double& diagonal = m_rows(k, k);
+    const double reflected = -std::copysign(std::sqrt(diagonal * diagonal + squares), diagonal);
+    const double factor = diagonal / reflected - 1.0;
+    column /= diagonal - reflected;
+    diagonal = reflected;
+    const auto reflect = [&](double& own, auto added) {
+      const double share = factor * (own + column.dot(added));
+      own += share;
+      added += share * column;
+    };
+    for (Index j = k + 1; j < end; ++j) reflect(m_rows(k, j), m_added.col(j));
+    reflect(m_right[k], m_addedRight.col(0));
+  }
+}
+
+VectorXd Triangle::Solve() const {
+  VectorXd p = VectorXd::Zero(m_right.size());
+  for (Index k = p.size() - 1; k >= 0; --k) {
+    if (m_rows(k, k) != 0.0) p[k] = (m_right[k] - m_rows.row(k).dot(p)) / m_rows(k, k);
+  }
+  return p;
+}
+
 // The residuals f taken as linear around a point, f + J p, and the steps p that reduce their norm
 // most within a trust region: |D p| stays below its radius, D being the scales of the parameters.
-// J P = Q R makes the problem small; its vectors are in the order of the pivots P.
 class LinearProblem {
  public:
-  LinearProblem(Index points, Index parameters)
-      : m_count(parameters), m_qr(points, parameters), m_stackedQR(2 * parameters, parameters) {}
+  explicit LinearProblem(Index parameters) : m_triangle(parameters), m_damped(parameters) {}
 
-  void Set(const MatrixXd& jacobian, const VectorXd& residuals) {
-    m_qr.compute(jacobian);
-    m_r = m_qr.matrixR().topLeftCorner(m_count, m_count).triangularView<Eigen::Upper>();
-    m_rotated = (m_qr.householderQ().adjoint() * residuals).head(m_count);
-  }
+  void Set(const MatrixXd& jacobian, const VectorXd& residuals);
 
   // Starts from the damping of the last step, and leaves that of this one: 0 when the undamped step
   // lies within the region.
   VectorXd Step(const VectorXd& scales, double radius, double& damping, const Settings& settings);
 
   // |J p|
-  double Change(const VectorXd& step) const {
-    return (m_r.triangularView<Eigen::Upper>() * (m_qr.colsPermutation().transpose() * step))
-        .norm();
-  }
+  double Change(const VectorXd& step) const { return m_triangle.Times(step).norm(); }
 
  private:
-  void SolveUndamped(Index rank) {
-    m_step = VectorXd::Zero(m_count);
-    m_step.head(rank) =
-        m_r.topLeftCorner(rank, rank).triangularView<Eigen::Upper>().solve(m_rotated.head(rank));
-  }
-
   // Minimises |f + J p|^2 + damping |D p|^2.
-  void SolveDamped(double damping) {
-    MatrixXd stacked(2 * m_count, m_count);
-    stacked << m_r, MatrixXd((std::sqrt(damping) * m_scales).asDiagonal());
-    VectorXd rightSide = VectorXd::Zero(2 * m_count);
-    rightSide.head(m_count) = m_rotated;
-    m_stackedQR.compute(stacked);
-    m_dampedR = m_stackedQR.matrixQR().topRows(m_count).triangularView<Eigen::Upper>();
-    m_step = m_dampedR.triangularView<Eigen::Upper>().solve(
-        (m_stackedQR.householderQ().adjoint() * rightSide).head(m_count));
+  void SolveDamped(const VectorXd& scales, double damping) {
+    const VectorXd dampedScales = std::sqrt(damping) * scales;
+    m_damped.Clear();
+    for (Index k = 0; k < scales.size(); ++k) {
+      m_damped.AddRowOf(m_triangle, k);
+      m_damped.Add(k, dampedScales.segment(k, 1), VectorXd::Zero(1));
+    }
+    m_step = m_damped.Solve();
   }
 
-  double ScaledNorm() const { return m_scales.cwiseProduct(m_step).norm(); }
-
-  // Newton's correction of the damping that brings the scaled norm of the step to the radius, r
-  // being the triangle that the step was solved with.
-  double Correction(const MatrixXd& r, double norm, double radius) const {
-    const VectorXd direction = m_scales.cwiseProduct(m_scales.cwiseProduct(m_step) / norm);
-    const double slope = r.triangularView<Eigen::Upper>().transpose().solve(direction).norm();
+  // Newton's correction of the damping that brings the scaled norm of the step to the radius. The
+  // step was solved with the triangle.
+  double Correction(const Triangle& triangle, const VectorXd& scales, double norm,
+                    double radius) const {
+    const VectorXd direction = scales.cwiseProduct(scales.cwiseProduct(m_step) / norm);
+    const double slope = triangle.SolveTransposed(direction).norm();
     return (norm - radius) / radius / slope / slope;
   }
 
-  Index m_count;
-  Eigen::ColPivHouseholderQR<MatrixXd> m_qr;
-  Eigen::HouseholderQR<MatrixXd> m_stackedQR;
-  MatrixXd m_r;
-  MatrixXd m_dampedR;
-  VectorXd m_rotated;  // the part of Q^T f that steps can change
-  VectorXd m_scales;
+  Triangle m_triangle;
+  Triangle m_damped;
   VectorXd m_step;  // its negative
 };
 
+void LinearProblem::Set(const MatrixXd& jacobian, const VectorXd& residuals) {
+  const Index rows = jacobian.rows();
+  std::vector<Index> firsts(rows, jacobian.cols());  // the first column with a value in each row
+  std::vector<Index> ends(rows, jacobian.cols());    // and the one behind the last
+  for (Index j = 0; j < jacobian.cols(); ++j) {
+    const double* const column = jacobian.col(j).data();
+    Index top = 0;
+    Index bottom = rows;
+    while (top < bottom && column[top] == 0.0) ++top;
+    while (top < bottom && column[bottom - 1] == 0.0) --bottom;
+    for (Index i = top; i < bottom; ++i) {
+      firsts[i] = std::min(firsts[i], j);
+      ends[i] = j + 1;
+    }
+  }
+
+  // Rows that begin at one column are added together.
+  m_triangle.Clear();
+  for (Index i = 0, next = 0; i < rows; i = next) {
+    Index end = 0;
+    for (; next < rows && firsts[next] == firsts[i]; ++next) end = std::max(end, ends[next]);
+    m_triangle.Add(firsts[i], jacobian.block(i, firsts[i], next - i, end - firsts[i]),
+                   residuals.segment(i, next - i));
+  }
+}
+
 VectorXd LinearProblem::Step(const VectorXd& scales, double radius, double& damping,
                              const Settings& settings) {
-  const auto& pivots = m_qr.colsPermutation();
-  m_scales = pivots.transpose() * scales;
-
-  Index rank = 0;
-  while (rank < m_count && m_r(rank, rank) != 0.0) ++rank;
-  SolveUndamped(rank);
-  double norm = ScaledNorm();
+  m_step = m_triangle.Solve();
+  double norm = scales.cwiseProduct(m_step).norm();
   double excess = norm - radius;
+  const Index rank = m_triangle.Rank();
   Trace(settings, kTraceParts, "lmpar\nnsing %d ", static_cast<int>(rank));
   if (excess <= kRadiusTolerance * radius) {
     Trace(settings, kTraceParts, "going to L220\n");
     damping = 0.0;
-    return -(pivots * m_step);
+    return -m_step;
   }
 
-  double lower = rank == m_count && std::isfinite(norm) ? Correction(m_r, norm, radius) : 0.0;
-  const double gradient =
-      (m_r.triangularView<Eigen::Upper>().transpose() * m_rotated).cwiseQuotient(m_scales).norm();
+  double lower = 0.0;
+  if (rank == scales.size() && std::isfinite(norm)) {
+    lower = Correction(m_triangle, scales, norm, radius);
+  }
+  const double gradient = m_triangle.Gradient().cwiseQuotient(scales).norm();
   double upper = gradient / radius;
   if (upper == 0.0) upper = kSmallestDamping / std::min(radius, 0.1);
   damping = std::min(std::max(damping, lower), upper);
@@ -172,16 +252,16 @@ VectorXd LinearProblem::Step(const VectorXd& scales, double radius, double& damp
   for (int i = 1;; ++i) {
     if (damping == 0.0) damping = std::max(kSmallestDamping, 0.001 * upper);
     Trace(settings, kTraceParts, "qrsolv\n");
-    SolveDamped(damping);
-    norm = ScaledNorm();
+    SolveDamped(scales, damping);
+    norm = scales.cwiseProduct(m_step).norm();
     const double previousExcess = std::exchange(excess, norm - radius);
     const bool cannotGrow = lower == 0.0 && excess <= previousExcess && previousExcess < 0.0;
     if (std::abs(excess) <= kRadiusTolerance * radius || cannotGrow || i == kMaxCorrections) break;
     if (excess > 0.0) lower = std::max(lower, damping);
     if (excess < 0.0) upper = std::min(upper, damping);
-    damping = std::max(lower, damping + Correction(m_dampedR, norm, radius));
+    damping = std::max(lower, damping + Correction(m_damped, scales, norm, radius));
   }
-  return -(pivots * m_step);
+  return -m_step;
 }
 
 // One fit, from the parameters that the model holds to the best ones that it finds.
@@ -191,7 +271,7 @@ class Minimization {
       : m_settings(settings),
         m_model(model),
         m_parameters(model.Parameters()),
-        m_linear(model.CountPoints(), m_parameters.size()) {}
+        m_linear(m_parameters.size()) {}
 
   CLevMarFit::Info Run(int& iterations);
   const VectorXd& Parameters() const { return m_parameters; }
