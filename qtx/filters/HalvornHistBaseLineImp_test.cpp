@@ -74,6 +74,13 @@ TEST(HalvornHistBaseLine, ThresholdIsTheUpperHalfMaximumOfTheHistogram) {
   EXPECT_NEAR(NoiseOf(settings, y), noise, 1e-9);
   settings.Set_Maximal2HistogramBins(false);
   EXPECT_GT(NoiseOf(settings, y), 5.0 * noise);
+
+  // The edge between the bins 2 and 3 counts for bin 2 when it is reached from above: 10, 40, 50,
+  // 40 and 10 from bin 1 on, and half of 50 lies at 4.5, which is above 30.
+  y = {};
+  for (int i = 0; i < 30; ++i) y.insert(y.end(), {12.0, 10.0});
+  y.insert(y.end(), 30, 30.0);
+  EXPECT_NEAR(NoiseOf(OfOrder(0), y), 5.0 * std::sqrt((144.0 + 100.0 + 900.0) / 3.0), 1e-9);
 }
 
 TEST(HalvornHistBaseLine, IsNowhereBelowTheFloors) {

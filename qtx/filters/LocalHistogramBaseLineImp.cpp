@@ -91,7 +91,7 @@ class MostFrequentValue {
     const auto endOfBin = [&](int bin) { return lowest + (bin + 1) * binWidth; };
     for (const double value : m_values) {
       const double place = (value - lowest) / binWidth;
-      if (place > bins) continue;
+      if (!(place < bins + 1)) continue;
       int bin = static_cast<int>(place);
       if (bin > 0 && value <= endOfBin(bin - 1)) {
         --bin;
@@ -160,9 +160,9 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
   m_parameter.Get_Overlap(overlap);
   m_parameter.Get_SegmentWidth(width);
   if (!(width > 0.0)) width = (end - start) / CCentralService().ConvertFlatnessToNumSegs(flatness);
-  // No more windows than points.
-  const double step =
-      std::max((1.0 - overlap) * width, (end - start) / static_cast<double>(last - first));
+  // Windows without a width would never end.
+  const double mostWindows = std::max(1e5, static_cast<double>(last - first));
+  const double step = std::max((1.0 - overlap) * width, (end - start) / mostWindows);
 
   MostFrequentValue mostFrequent(m_parameter);
   std::vector<double> places, baseLevels, noiseLevels;
@@ -171,9 +171,11 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
     baseLevels.push_back(level.baseLine);
     noiseLevels.push_back(level.noise);
   };
-  for (int k = 0; places.empty() || places.back() < end; ++k) {
-    const double next = start + k * step;
-    const double place = next < end ? next : end;
+  const auto moveOn = [&](double place) {
+    const double next = std::max(place + step, std::nextafter(place, end));
+    return next < end ? next : end;
+  };
+  for (double place = start; places.empty() || places.back() < end; place = moveOn(place)) {
     const auto from = std::lower_bound(first, last, place - 0.5 * width);
     const auto to = std::upper_bound(from, last, place + 0.5 * width);
     const std::span<const double> window(y->begin() + (from - x->begin()), to - from);

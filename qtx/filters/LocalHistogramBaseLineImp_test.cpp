@@ -66,7 +66,7 @@ TEST(LocalHistogramBaseLine, PlacesWindowsOverTheRange) {
       {-1, 300, 0.5, -1, -1, 9, 250},
       {-1, 0, -1, -1, -1, 17, 100 + 1000.0 / 15},
       {-1, 100, -1, 500, 750, 5, 600},
-      {-1, 1e-30, -1, -1, -1, 1003, 100 + 1000.0 / 1001},
+      {-1, 0.5, -1, -1, -1, 2002, 100.5},  // more than points
   };
   for (const auto& c : cases) {
     CLocalHistogramBaseLineParameter settings;
@@ -81,6 +81,15 @@ TEST(LocalHistogramBaseLine, PlacesWindowsOverTheRange) {
     EXPECT_EQ(nodes.size(), c.nodes) << c.width;
     EXPECT_NEAR(nodes[1], c.second, 1e-9);
   }
+
+  // As good as no width at all, over masses between which there is next to nothing.
+  CLocalHistogramBaseLineParameter settings;
+  settings.Set_SegmentWidth(1e-30);
+  const double mass = 1e15;
+  std::vector<double> x(1000, mass), y(1000, 5.0), nodes;
+  x.back() = std::nextafter(mass, 2.0 * mass);
+  Estimate(settings, x, y).baseLine.GetXValues(nodes);
+  EXPECT_EQ(nodes.size(), 3);
 }
 
 TEST(LocalHistogramBaseLine, TakesWindowsWithoutAHistogram) {
@@ -105,6 +114,17 @@ TEST(LocalHistogramBaseLine, TakesWindowsWithoutAHistogram) {
       EXPECT_TRUE(std::isfinite(Estimate(settings, shortX, shortY).noise)) << size;
     }
   }
+}
+
+TEST(LocalHistogramBaseLine, CountsTheLargestValue) {
+  // 17 is more than seven times a seventh of it, in doubles.
+  std::vector<double> x(21), y(21, 18.0);
+  for (std::size_t i = 0; i < x.size(); ++i) x[i] = static_cast<double>(i);
+  y[10] = 1.0;
+  CLocalHistogramBaseLineParameter settings;
+  settings.Set_Flatness(0.0);
+  settings.Set_NumberOfBins(7);
+  EXPECT_NEAR(Estimate(settings, x, y).baseLine(10.0, 1), 18.0, 3.0);
 }
 
 TEST(LocalHistogramBaseLine, RefusesWhatDoesNotFit) {
