@@ -261,6 +261,7 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
   SpectrumAxis axis(settings, x, y->size());
   error = CheckRange(axis);
   if (error != CQTXError::QTX_OK) return error;
+  result.InvalidateResult();
   SubtractHull(axis.Masses(), *y, {axis.First(), axis.Last() - 1}, settings, generation, result);
 
   double noise = 0.0;

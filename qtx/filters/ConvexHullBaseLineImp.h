@@ -13,8 +13,8 @@ namespace ZELM::QTX {
 //
 // All of them answer FILTER_POINTER, FILTER_ARRAYSIZE below three points, and
 // FILTER_INVALID_PARAMETER_VALUE to a range of masses without points in the spectrum. Spectra that
-// are too short to be smoothed keep their baseline, which is no error. Intensities that are not
-// finite stay as they are and do not count.
+// are too short to be smoothed, or all zero, stay as they are and have no baseline, which is no
+// error. Intensities that are not finite stay as they are and do not count.
 
 // The range of masses limits where nodes are searched; the baseline, a cubic spline, goes on beyond
 // it. Negative intensities become 0. The result holds nothing.

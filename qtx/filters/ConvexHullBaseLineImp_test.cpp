@@ -47,8 +47,6 @@ class ConvexHullBaseLine : public testing::Test {
     EXPECT_EQ(error, 1);
     return Run(filter, x, y, expectedError);
   }
-
- private:
   static CBaseLineResult Run(CFilterBase& filter, std::vector<double>* x, std::vector<double>& y,
                              int expectedError) {
     int error = 0;
@@ -60,6 +58,7 @@ class ConvexHullBaseLine : public testing::Test {
     return result;
   }
 
+ private:
   std::filesystem::path m_before = std::filesystem::current_path();
 };
 
@@ -171,6 +170,17 @@ TEST_F(ConvexHullBaseLine, LeavesOutZerosAtTheEnds) {
   EXPECT_EQ(y[100], 50.0);
   EXPECT_EQ(y[1900], 0.0);
   EXPECT_LT(*std::ranges::min_element(y), 0.0);
+}
+
+TEST_F(ConvexHullBaseLine, HasNoBaseLineForAnEmptySpectrum) {
+  for (const auto mode : {kSecond, kThird}) {
+    SpectrumWithBaseLine spectrum(1000, 2.0, 0.0);
+    std::vector<double> zeros(1000);
+    CFilterBase filter(mode);
+    CFunction baseLine;
+    EXPECT_TRUE(Run(filter, nullptr, spectrum.y, 1).Get_BaseLineFunction(baseLine));
+    EXPECT_FALSE(Run(filter, nullptr, zeros, 1).Get_BaseLineFunction(baseLine));
+  }
 }
 
 TEST_F(ConvexHullBaseLine, TakesSmallSpectraAndRefusesThoseThatDoNotFit) {

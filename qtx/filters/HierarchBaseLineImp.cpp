@@ -186,13 +186,18 @@ std::vector<double> ShortRoughness(std::span<const double> values, double factor
 
 void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
   error = CheckSpectrum(x, y, 0);
-  if (error != CQTXError::QTX_OK || y->empty()) return;
+  if (error != CQTXError::QTX_OK) return;
+  if (y->empty()) {
+    m_result.InvalidateResult();
+    return;
+  }
   const SpectrumAxis axis(m_parameter, x, y->size());
   const int first = axis.First(), last = axis.Last();
   if (first >= std::ssize(*y)) {
     error = CQTXError::FILTER_INVALID_PARAMETER_VALUE;
     return;
   }
+  m_result.InvalidateResult();
   double flatness = 0.14;
   m_parameter.Get_Flatness(flatness);
   const int segments = CountSegmentsByWidth(m_parameter, axis.Calibrator(), axis.StartMass(),

@@ -14,7 +14,7 @@ class CHierarchBaseLineImp : public FilterStrategy<CHierarchBaseLineParameter, C
  public:
   // FILTER_POINTER, FILTER_ARRAYSIZE for masses x that do not match, or
   // FILTER_INVALID_PARAMETER_VALUE for a start mass beyond the spectrum. Less than two points, or
-  // not more of them than segments, stay as they are, which is no error.
+  // not more of them than segments, stay as they are and have no baseline, which is no error.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 };
 

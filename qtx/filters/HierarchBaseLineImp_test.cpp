@@ -133,6 +133,21 @@ TEST(HierarchBaseLine, TakesAllOfAConstantSpectrum) {
   }
 }
 
+TEST(HierarchBaseLine, IsMissingForTooFewPoints) {
+  std::vector<double> y(1000, 0.7);
+  CHierarchBaseLineImp filter;
+  CBaseLineResult result;
+  CFunction baseLine;
+  for (const std::size_t size : {1000, 10, 0}) {
+    y.resize(size);
+    int error = 0;
+    filter.Filter(nullptr, &y, error);
+    EXPECT_EQ(error, 1);
+    filter.GetResult(result, error);
+    EXPECT_EQ(result.Get_BaseLineFunction(baseLine), size == 1000);
+  }
+}
+
 TEST(HierarchBaseLine, WorksInTheRangeOfMasses) {
   const SpectrumWithBaseLine spectrum(1001, 2.0, 0.0);
   const struct {
