@@ -11,44 +11,166 @@ namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-// For every point the next one of the lower convex hull that begins there, the nearest where
-// several lie on a line. The last point has none.
+// The place of the least value in every block of points. With it a search passes over most blocks.
+class BlockMinima {
+ public:
+  static constexpr int kSize = 64;
+
+  explicit BlockMinima(std::span<const double> signal) : m_signal(signal) {
+    const int size = static_cast<int>(signal.size());
+    m_places.reserve(size / kSize + 1);
+    for (int first = 0; first < size; first += kSize) {
+      const double* block = &signal[first];
+      m_places.push_back(first + PlaceOfMinimum({block, block + std::min(kSize, size - first)}));
+    }
+  }
+
+  int Count() const { return static_cast<int>(m_places.size()); }
+  int Place(int block) const { return m_places[block]; }
+  double Value(int block) const { return m_signal[m_places[block]]; }
+
+ private:
+  static int PlaceOfMinimum(std::span<const double> values) {
+    double least = values[0];
+    for (const double value : values) least = std::min(least, value);
+    return static_cast<int>(std::ranges::find(values, least) - values.begin());
+  }
+
+  std::span<const double> m_signal;
+  std::vector<int> m_places;
+};
+
+// The lower convex hulls that begin at each point of a signal and end at its last one. Of several
+// points on a line the nearest is the next.
 //
 // The hull behind a point is that of its right neighbour without the first few points, so that all
 // of them together take linear time.
-std::unique_ptr<int[]> NextHullPoints(std::span<const double> signal) {
-  const int last = static_cast<int>(signal.size()) - 1;
-  auto next = std::make_unique_for_overwrite<int[]>(signal.size());
-  for (int i = last - 1; i >= 0; --i) {
-    const auto slopeTo = [&](int j) { return (signal[j] - signal[i]) / (j - i); };
-    int nearest = i + 1;
-    double slope = slopeTo(nearest);
-    while (nearest < last) {
-      const double slopeBehind = slopeTo(next[nearest]);
-      if (!(slopeBehind < slope)) break;
-      nearest = next[nearest];
-      slope = slopeBehind;
+class LowerHulls {
+ public:
+  explicit LowerHulls(std::span<const double> signal) : m_signal(signal) {}
+
+  // Points come from right to left, the last one of the signal first. Those that are left out lie
+  // on no hull.
+  void Add(int place) {
+    const auto slopeTo = [&](const Point& point) {
+      return (m_signal[point.place] - m_signal[place]) / (point.place - place);
+    };
+    int nearest = static_cast<int>(m_points.size()) - 1;
+    if (nearest > 0) {
+      double slope = slopeTo(m_points[nearest]);
+      while (nearest > 0) {
+        const int behind = m_points[nearest].next;
+        const double slopeBehind = slopeTo(m_points[behind]);
+        if (!(slopeBehind < slope)) break;
+        nearest = behind;
+        slope = slopeBehind;
+      }
     }
-    next[i] = nearest;
+    m_current = static_cast<int>(m_points.size());
+    m_points.push_back({place, nearest});
   }
-  return next;
+
+  // The next point of the hull that begins at a place. The places of all calls ascend.
+  int NextTo(int place) {
+    while (m_points[m_current].place < place) --m_current;
+    return m_points[m_points[m_current].next].place;
+  }
+
+ private:
+  struct Point {
+    int place;
+    int next;  // its index here
+  };
+  std::span<const double> m_signal;
+  std::vector<Point> m_points;
+  int m_current = 0;
+};
+
+// Whether points of a block can lie on the lower hull of the whole signal: not when all are above
+// the hull of the minima.
+std::vector<bool> FindBlocksOnHull(std::span<const double> signal, const BlockMinima& minima) {
+  const int last = static_cast<int>(signal.size()) - 1;
+  LowerHulls hulls(signal);
+  hulls.Add(last);
+  for (int block = minima.Count() - 1; block >= 0; --block) {
+    if (minima.Place(block) < last) hulls.Add(minima.Place(block));
+  }
+  if (minima.Place(0) > 0) hulls.Add(0);
+
+  int left = 0, right = hulls.NextTo(0);
+  const auto heightAt = [&](int place) {
+    while (right < place) {
+      left = right;
+      right = hulls.NextTo(left);
+    }
+    return signal[left] + (signal[right] - signal[left]) / (right - left) * (place - left);
+  };
+  std::vector<bool> isOnHull(minima.Count());
+  double before = signal[0];
+  for (int block = 0; block < minima.Count(); ++block) {
+    constexpr double kRounding = 1e-9;
+    const double behind = heightAt(std::min((block + 1) * BlockMinima::kSize, last));
+    const double highest = std::max(before, behind);
+    isOnHull[block] = !(minima.Value(block) > highest + kRounding * std::abs(highest));
+    before = behind;
+  }
+  isOnHull.front() = isOnHull.back() = true;
+  return isOnHull;
 }
+
+LowerHulls FindLowerHulls(std::span<const double> signal, const BlockMinima& minima) {
+  const std::vector<bool> isOnHull = FindBlocksOnHull(signal, minima);
+  // Behind zeros that are skipped a hull of its own begins, unless nothing lies below them.
+  bool hasNegative = false;
+  for (int block = 0; block < minima.Count(); ++block) hasNegative |= minima.Value(block) < 0.0;
+
+  LowerHulls hulls(signal);
+  int end = static_cast<int>(signal.size());
+  for (int block = minima.Count() - 1; block >= 0; --block) {
+    const int first = block * BlockMinima::kSize;
+    if (isOnHull[block] || hasNegative) {
+      for (int place = end - 1; place >= first; --place) hulls.Add(place);
+    }
+    end = first;
+  }
+  return hulls;
+}
+
+// The line between two points of a signal, bent upwards.
+struct Arch {
+  int start, end;
+  double height;  // at the start
+  double slope, curvature;
+
+  double HeightAt(int place) const {
+    return Height(slope * (place - start), static_cast<double>(place - start) * (end - place));
+  }
+  // No point from first to last is higher.
+  double HighestIn(int first, int last) const {
+    const int top = std::clamp(start + (end - start) / 2, first, last);
+    const double rise = std::max(slope * (first - start), slope * (last - start));
+    return Height(rise, curvature > 0.0 ? static_cast<double>(top - start) * (end - top) : 0.0);
+  }
+
+ private:
+  double Height(double rise, double bend) const { return height + rise + curvature * bend; }
+};
 
 class HullNodeSearch {
  public:
   HullNodeSearch(std::span<const double> signal, const HullNodeRules& rules)
-      : m_signal(signal), m_rules(rules) {}
+      : m_signal(signal), m_rules(rules), m_minima(signal) {}
 
   std::vector<int> Run() {
     // A first step this long leaves a node at the start; a last point that is this close to the
     // step before is left out.
     constexpr int kLongStep = 11;
     const int last = static_cast<int>(m_signal.size()) - 1;
-    const auto next = NextHullPoints(m_signal);
+    LowerHulls hulls = FindLowerHulls(m_signal, m_minima);
     int before = last + 1;
     for (int place = 0; place < last;) {
       const int start = SkipZeros(place, last);
-      const int end = next[start];
+      const int end = hulls.NextTo(start);
       if (m_nodes.empty() && end >= kLongStep) m_nodes.push_back(0);
       Divide({start, end});
       if (end < last || end - before >= kLongStep) m_nodes.push_back(end);
@@ -99,22 +221,13 @@ class HullNodeSearch {
 
   // The point that divides a segment, if one does.
   std::optional<int> FindNode(int start, int end) const {
-    const double slope = (m_signal[end] - m_signal[start]) / (end - start);
-    const double curvature = Curvature(start, end);
-    const auto depthBelowArch = [&](int k) {
-      const double left = k - start, right = end - k;
-      return m_signal[start] + left * slope + curvature * (left * right) - m_signal[k];
-    };
-    Node node{start + 1, -kInfinity};
-    for (int k = start + 1; k < end; ++k) {
-      const double depth = depthBelowArch(k);
-      if (depth > node.depth) node = {k, depth};
-    }
-
+    const Arch arch = {start, end, m_signal[start],
+                       (m_signal[end] - m_signal[start]) / (end - start), Curvature(start, end)};
+    Node node = FindDeepest(arch);
     const bool isLong = m_rules.longestSegment && end - start > *m_rules.longestSegment;
     if (m_rules.longestSegment) {
       if (node.place == start + 1) {
-        node = MoveOn(node, 1, end, depthBelowArch);
+        node = MoveOn(node, 1, end, [&](int k) { return DepthBelow(arch, k); });
       } else if (node.place == end - 1) {
         // Here the arch is that of the point itself, with its summit still in the middle.
         node = MoveOn(node, -1, start, [&](int k) {
@@ -123,6 +236,32 @@ class HullNodeSearch {
       }
     }
     return node.depth >= 0.0 || isLong ? std::optional(node.place) : std::nullopt;
+  }
+
+  double DepthBelow(const Arch& arch, int place) const {
+    return arch.HeightAt(place) - m_signal[place];
+  }
+
+  // The first of the deepest points. Depths below 0 may be missed where they do not count.
+  Node FindDeepest(const Arch& arch) const {
+    const int start = arch.start + 1, end = arch.end;
+    const int firstBlock = start / BlockMinima::kSize, lastBlock = (end - 1) / BlockMinima::kSize;
+    double reached = m_rules.longestSegment ? -kInfinity : 0.0;
+    for (int block = firstBlock + 1; block < lastBlock; ++block) {
+      reached = std::max(reached, DepthBelow(arch, m_minima.Place(block)));
+    }
+    Node node{start, -kInfinity};
+    for (int block = firstBlock; block <= lastBlock; ++block) {
+      const int first = std::max(block * BlockMinima::kSize, start);
+      const int last = std::min((block + 1) * BlockMinima::kSize, end) - 1;
+      if (arch.HighestIn(first, last) - m_minima.Value(block) < reached) continue;
+      for (int k = first; k <= last; ++k) {
+        const double depth = DepthBelow(arch, k);
+        if (depth > node.depth) node = {k, depth};
+      }
+      reached = std::max(reached, node.depth);
+    }
+    return node;
   }
 
   // Takes a node from the end of a segment to where the depth stops falling, if it does.
@@ -139,6 +278,7 @@ class HullNodeSearch {
 
   std::span<const double> m_signal;
   const HullNodeRules& m_rules;
+  BlockMinima m_minima;
   std::vector<int> m_nodes;
   std::vector<Segment> m_segments;  // still to be divided, the next one at the back
 };

@@ -108,7 +108,7 @@ TEST(HullNodes, EqualThoseOfABruteForceSearch) {
     // Few levels make ties, and zeros make runs. Where the later rules meet depths that are equal
     // but for rounding, either point is right.
     const bool hasTies = run % 2 == 0;
-    Signal signal(2 + random() % 150);
+    Signal signal(2 + random() % (run % 50 < 2 ? 2000 : 150));
     for (double& value : signal) {
       value = random() % 3 == 0 ? 0.0
               : hasTies         ? static_cast<double>(random() % 4)
