@@ -2,7 +2,9 @@
 
 #include <fstream>
 #include <locale>
+#include <type_traits>
 
+#include "qtx/foundation/NumberText.h"
 #include "qtx/foundation/QTXError.h"
 
 namespace ZELM::QTX {
@@ -23,8 +25,15 @@ int WriteDump(const char* fileName, Write write) {
 // One line with the fields separated by a blank.
 template <class First, class... Rest>
 void WriteLine(std::ostream& file, const First& first, const Rest&... rest) {
-  file << first;
-  ((file << ' ' << rest), ...);
+  const auto write = [&](const auto& field) {
+    if constexpr (std::is_same_v<std::decay_t<decltype(field)>, double>) {
+      file << FormatDouble(field, 16);  // several times as fast as the stream
+    } else {
+      file << field;
+    }
+  };
+  write(first);
+  ((file << ' ', write(rest)), ...);
   file << '\n';
 }
 

@@ -8,21 +8,24 @@
 #include "qtx/foundation/QTXError.h"
 #include "qtx/noise/NoiseSegments.h"
 #include "qtx/noise/SortedValues.h"
+#include "qtx/noise/Summits.h"
 
 namespace ZELM::QTX {
 namespace {
 
-// A maximum is a single point or the first of two equal ones; wider plateaus are none.
-bool IsPointOrPairMaximum(std::span<const double> y, std::size_t i) {
-  return y[i - 1] < y[i] && (y[i + 1] < y[i] || (y[i + 1] == y[i] && y[i + 2] < y[i + 1]));
-}
-
 NoiseSample SampleMaxima(const NoiseRegion& region) {
   const auto [first, end] = region.InsideOrAtEnds();
+  const std::span<const double> y = region.y;
+  // A maximum is a single point or the first of two equal ones; wider plateaus are none.
+  const auto isMaximum = [y](std::size_t i) {
+    const bool isPair = (y[i + 1] == y[i]) & (y[i + 2] < y[i + 1]);
+    return (y[i - 1] < y[i]) & ((y[i + 1] < y[i]) | isPair);
+  };
   NoiseSample maxima;
-  for (std::size_t i = std::max<std::size_t>(first, 1); i < end && i + 2 < region.y.size(); ++i) {
-    if (IsPointOrPairMaximum(region.y, i)) maxima.Add(region.x[i], region.y[i]);
-  }
+  maxima.Reserve((end - first) / 2);
+  ForEachPlaceWhere(std::max<std::size_t>(first, 1),
+                    std::min(end, std::max<std::size_t>(y.size(), 2) - 2), isMaximum,
+                    [&](std::size_t i) { maxima.Add(region.x[i], y[i]); });
   return maxima;
 }
 

@@ -31,12 +31,13 @@ NoiseRegion::IndexRange NoiseRegion::InsideOrAtEnds() const {
 
 double NoiseRegion::IntensityStep(EqualNeighbours equalNeighbours) const {
   const IndexRange inside = Inside();
-  double smallest = std::numeric_limits<double>::infinity();
+  constexpr double kNone = std::numeric_limits<double>::infinity();
+  const double leastCounted =
+      equalNeighbours == EqualNeighbours::kCount ? 0.0 : std::numeric_limits<double>::denorm_min();
+  double smallest = kNone;
   for (std::size_t i = std::max<std::size_t>(inside.first, 1); i < inside.end; ++i) {
     const double step = std::abs(y[i] - y[i - 1]);
-    if (step < smallest && (step > 0.0 || equalNeighbours == EqualNeighbours::kCount)) {
-      smallest = step;
-    }
+    smallest = std::min(smallest, step >= leastCounted ? step : kNone);
   }
   return std::isfinite(smallest) ? smallest : 0.0;
 }

@@ -1,10 +1,10 @@
 #include "qtx/noise/SortedValues.h"
 
 #include <algorithm>
+#include <boost/sort/pdqsort/pdqsort.hpp>
 #include <cmath>
 
 #include "qtx/filters/SlidingSumDerivativeImp.h"
-#include "qtx/foundation/Numbers.h"
 
 namespace ZELM::QTX {
 
@@ -15,7 +15,8 @@ SortedValues::SortedValues(std::span<const double> unsorted, double intensitySte
     if (!(value > intensityStep)) value = intensityStep;
     if (logScaling) value = std::log(value);
   }
-  std::ranges::sort(values, AscendingNaNLast());
+  // Nothing is NaN any more. On random numbers this takes less than half the time of std::sort.
+  boost::sort::pdqsort(values.begin(), values.end());
 
   slope = values;
   CSlidingSumParameter parameter;

@@ -32,11 +32,16 @@ std::vector<Summit> FindSummits(std::span<const double> values, std::size_t firs
   if (first == 0 && end > 0 && values[1] < values[0] && values[0] >= leastValue) {
     summits.push_back({0, 0});
   }
-  for (std::size_t i = std::max<std::size_t>(first, 1); i < std::min(end, size - 1); ++i) {
-    if (!(values[i - 1] < values[i] && values[i] >= leastValue)) continue;
-    const std::size_t last = EndOfPlateau(values, i);
-    if (last + 1 < size && values[last + 1] < values[last]) summits.push_back({i, last});
-  }
+  const auto rises = [&](std::size_t i) {
+    return (values[i - 1] < values[i]) & (values[i + 1] <= values[i]) & (values[i] >= leastValue);
+  };
+  ForEachPlaceWhere(std::max<std::size_t>(first, 1), std::min(end, size - 1), rises,
+                    [&](std::size_t i) {
+                      const std::size_t last = EndOfPlateau(values, i);
+                      if (last + 1 < size && values[last + 1] < values[last]) {
+                        summits.push_back({i, last});
+                      }
+                    });
   if (end == size && first < size && values[size - 2] <= values[size - 1] &&
       values[size - 1] >= leastValue) {
     summits.push_back({size - 1, size - 1});
