@@ -117,7 +117,8 @@ CQTXError::ERRORCODES CCalibrator::IndexToMass(int first, int last,
   return Guarded(
       kNeedsSuccess | kRecordsException,
       [&] {
-        mass.assign(count, 0.0);
+        mass.clear();
+        mass.reserve(count);
         // In blocks, which keep a wide range from taking three times its memory.
         constexpr std::int64_t kBlock = 1 << 12;
         std::vector<int> indices;
@@ -126,8 +127,9 @@ CQTXError::ERRORCODES CCalibrator::IndexToMass(int first, int last,
           indices.resize(std::min(kBlock, high - begin + 1));
           std::iota(indices.begin(), indices.end(), static_cast<int>(begin));
           if (IndexToMass(indices, masses) != CQTXError::QTX_OK) break;
-          std::ranges::copy(masses, mass.begin() + (begin - low));
+          mass.insert(mass.end(), masses.begin(), masses.end());
         }
+        mass.resize(count);
         return m_error;
       },
       [&] {

@@ -1,6 +1,7 @@
 #include "qtx/filters/BaseLine.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <functional>
@@ -86,9 +87,16 @@ constexpr double kNothing = 1e-6;
 bool IsLevel(double medianLevel) { return medianLevel >= 0.0 && medianLevel <= 1.0; }
 
 double Smallest(std::span<const double> values) {
-  double smallest = std::numeric_limits<double>::infinity();
-  for (double value : values) smallest = std::min(smallest, value);
-  return smallest;
+  // Several minima side by side, as each has to wait for its last comparison.
+  std::array<double, 8> smallest;
+  smallest.fill(std::numeric_limits<double>::infinity());
+  for (; values.size() >= smallest.size(); values = values.subspan(smallest.size())) {
+    for (std::size_t k = 0; k < smallest.size(); ++k) {
+      smallest[k] = std::min(smallest[k], values[k]);
+    }
+  }
+  for (const double value : values) smallest[0] = std::min(smallest[0], value);
+  return *std::ranges::min_element(smallest);
 }
 
 // More than ten points, and more than a fifth of all, lie on the floor of the spectrum.
@@ -225,15 +233,14 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
   status = range.MakeBaseLine(firstBaseLine);
   if (status == CQTXError::QTX_OK) status = baseLine.Get_Error();
   if (status != CQTXError::QTX_OK) return status;
-  std::vector<double> firstLevels;
-  firstBaseLine(x, firstLevels);
 
   std::vector<double> residuals;
   for (Segment& segment : range.segments) {
     if (segment.isCutOff) continue;
     const std::span<const double> values = segment.Of(y);
     residuals.resize(values.size());
-    std::ranges::transform(values, segment.Of(firstLevels), residuals.begin(), std::minus());
+    firstBaseLine(segment.Of(x), residuals);
+    std::ranges::transform(values, residuals, residuals.begin(), std::minus());
     const double shift = Quantile(residuals, medianLevel, scratch);
     segment.level += shift;
     segment.noise = NoiseOf(noiseMode, residuals, MeanAbsoluteDeviation(residuals, shift),

@@ -69,11 +69,7 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
       .CalcBaseLineBySegmentWidth(axis.Masses(), *y, baseLine, noiseFunction, noiseModus,
                                   (endMass - startMass) / segments, first, last, noise,
                                   medianLevel);
-  if (first >= 0) {
-    std::vector<double> levels;
-    baseLine(axis.Masses(), levels);
-    for (int i = first; i <= last; ++i) (*y)[i] -= levels[i];
-  }
+  if (first >= 0) SubtractBaseLine(baseLine, axis.Masses(), first, last, *y);
 
   if (noiseModus == CMedianBaseLineParameter::HISTOGRAM_NOISE) {
     error = CHistogramNoiseV2().CalculateNoise(axis.Masses(), *y, startMass, endMass,

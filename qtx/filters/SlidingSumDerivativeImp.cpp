@@ -62,7 +62,7 @@ void CSlidingSumDerivativeImp::DeriveByOneWidth(std::vector<double>& signal) {
   m_parameter.Get_SummationWidth(summationWidth);
   const std::int64_t width = LimitWidth(summationWidth, size);
   Derive(signal, width, 0, size - 1, m_derivative);
-  std::copy(m_derivative.begin(), m_derivative.end(), signal.begin());
+  signal.swap(m_derivative);
   FillStart(signal, width);
   FillEnd(signal, width);
 }
@@ -86,7 +86,7 @@ void CSlidingSumDerivativeImp::DeriveByVaryingWidth(std::vector<double>& signal)
     Derive(signal, width, first, last, m_derivative);
     first = last + 1;
   }
-  std::copy(m_derivative.begin(), m_derivative.end(), signal.begin());
+  signal.swap(m_derivative);
   FillStart(signal, LimitWidth(widths[0], size));
   FillEnd(signal, LimitWidth(widths[segments - 1], size));
 }

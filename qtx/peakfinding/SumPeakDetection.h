@@ -13,7 +13,7 @@ namespace ZELM::QTX {
 
 // One spectrum on its way to a peak list, in three stages:
 //
-//   SumPeakDetection detection(settings, noise, {});
+//   SumPeakDetection detection(settings, noise, areaWidth, {});
 //   int error = detection.Prepare(&intensities);
 //   if (error == CQTXError::QTX_OK) error = detection.FindPeaks(peaks);
 //   if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(peaks);
@@ -29,9 +29,11 @@ class SumPeakDetection {
     bool limitedCount = true;  // no more peaks than the settings allow
   };
 
-  // The settings receive the summation width that the scan used, unless they have one.
-  SumPeakDetection(CSumPeakFinderParameter& settings, PeakNoise& noise, Wanted wanted)
-      : m_settings(settings), m_noise(noise), m_wanted(wanted) {}
+  // The settings receive the summation width that the scan used, unless they have one. Areas and
+  // widths come from an object that keeps its memory from spectrum to spectrum.
+  SumPeakDetection(CSumPeakFinderParameter& settings, PeakNoise& noise, CAreaWidth& areaWidth,
+                   Wanted wanted)
+      : m_settings(settings), m_noise(noise), m_areaWidth(areaWidth), m_wanted(wanted) {}
   void Want(Wanted wanted) { m_wanted = wanted; }
 
   // Takes the baseline off the intensities, and finds out about noise and limits.
@@ -79,6 +81,7 @@ class SumPeakDetection {
 
   CSumPeakFinderParameter& m_settings;
   PeakNoise& m_noise;
+  CAreaWidth& m_areaWidth;
   Wanted m_wanted;
 
   const std::vector<double>* m_intensities = nullptr;

@@ -86,9 +86,9 @@ int SumPeakDetection::FindAreasAndWidths(CSumPeakFinderResult& peaks, bool areas
 
   const SummationWidths summation = WidthsForAreas();
   int error = CQTXError::QTX_OK;
-  CAreaWidth(strategy).FindAreaAndWidth(*m_calibrator, m_intensities, &records, error,
-                                        summation.bounds, summation.widths, areas, m_wanted.widths,
-                                        levelRule, areaStrategy);
+  m_areaWidth = CAreaWidth(strategy);
+  m_areaWidth.FindAreaAndWidth(*m_calibrator, m_intensities, &records, error, summation.bounds,
+                               summation.widths, areas, m_wanted.widths, levelRule, areaStrategy);
   if (error != CQTXError::QTX_OK) return error;
 
   const std::vector<tagPeakFinderResult>& completed = records.GetResultRef();

@@ -51,7 +51,7 @@ int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise,
 
 int SumPeakFinder::FindPeaksOnce(std::vector<double>* intensities, PeakNoise& noise,
                                  Wanted wanted) {
-  SumPeakDetection detection(m_parameter, noise, wanted);
+  SumPeakDetection detection(m_parameter, noise, m_areaWidth, wanted);
   int error = detection.Prepare(intensities);
   if (error == CQTXError::QTX_OK) error = detection.FindPeaks(m_result);
   if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(m_result);
@@ -76,7 +76,7 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
   settings.Get_PeakWidth(peakWidth);
   settings.Get_AreaBaseline(levelRule);
 
-  SumPeakDetection detection(settings, noise, wanted);
+  SumPeakDetection detection(settings, noise, m_areaWidth, wanted);
   int error = detection.Prepare(intensities);
   // Lists are joined by the limits of their peaks.
   detection.Want({true, true, wanted.limitedCount});

@@ -68,6 +68,7 @@ class SumPeakFinder : public CFinderBaseImp {
   CSumPeakFinderParameter m_parameter;
   CSumPeakFinderResult m_result;
   std::vector<double> m_preparedIntensities;
+  CAreaWidth m_areaWidth;
 };
 
 }  // namespace ZELM::QTX

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/BaseLineResult.h"
@@ -164,6 +165,21 @@ TEST(SumPeakFinder, FindsWhatTheLimitsAllow) {
               ElementsAre(1030.0, 1010.0));
 }
 
+TEST(SumPeakFinder, DoubtsANoiseBelowOne) {
+  // Where the settings know next to no noise, half of what the baseline found takes its place.
+  std::mt19937 random;
+  std::normal_distribution<double> noise(100.0, 3.0);
+  std::vector<double> intensities(kPoints);
+  for (double& intensity : intensities) intensity = noise(random);
+  CSumPeakFinderParameter settings = Settings();
+  const CMedianBaseLineParameter baseLine;
+  settings.Set_BaseLineParameter(&baseLine);
+  settings.Set_Noise(0.5);
+  const std::size_t doubting = Detect(settings, intensities).size();
+  settings.Set_CheckNoiseAgainstOne(false);
+  EXPECT_GT(Detect(settings, intensities).size(), 2 * doubting);
+}
+
 TEST(SumPeakFinder, KeepsTheSummationWidthOfItsFirstDetection) {
   // Peaks of mass 1025 / 10000 take 8.2 points, four fifths of them count.
   CSumPeakFinderParameter settings;
@@ -255,6 +271,52 @@ TEST(SumPeakFinder, SearchesForWideAndNarrowPeaks) {
   settings.Set_MaxNumberOfPeaks(1);
   settings.Set_MaxNumberOfPeaksCriteria(CBaseFinderParameter::SORT_AREA_DESC);
   EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0));
+}
+
+TEST(SumPeakFinder, TakesCentroidsAboveACutLevel) {
+  // A tail on one side moves the centre of mass less, the higher the cut level.
+  const std::vector<double> intensities = Spectrum({{1010.0, 500.0, 0.05}, {1010.08, 100.0, 0.08}});
+  const auto measure = [&](double percent) {
+    CSumPeakFinderParameter settings = Settings();
+    settings.Set_CentroidPercent(percent);
+    return Detect(settings, intensities).at(0);
+  };
+  const tagPeakFinderResult low = measure(20.0);
+  const tagPeakFinderResult high = measure(80.0);
+  EXPECT_GT(low.m_dMass, high.m_dMass + 0.002);
+  EXPECT_NEAR(high.m_dMass, 1010.0, 0.01);
+  EXPECT_EQ(low.m_dIntensity, *std::ranges::max_element(intensities));
+  EXPECT_NEAR(low.m_dWidth, 0.125, 0.01);
+  const double area = (500.0 * 0.05 + 100.0 * 0.08) * std::sqrt(2.0 * std::numbers::pi);
+  EXPECT_NEAR(low.m_dArea, area, 0.01 * area);
+}
+
+TEST(SumPeakFinder, JoinsOverlappingPeaks) {
+  const auto masses = [](double secondMass, double secondHeight, double thirdHeight) {
+    CSumPeakFinderParameter settings = Settings(0.2);
+    settings.Set_CentroidPercent(50.0);
+    settings.Set_CentroidMultiplePeaks(true);
+    return Masses(Detect(settings, Spectrum({{1010.0, 100.0, 0.1},
+                                             {secondMass, secondHeight, 0.1},
+                                             {secondMass + 1.0, thirdHeight, 0.1}})));
+  };
+  EXPECT_THAT(masses(1011.0, 80.0, 0.0), ElementsAre(1010.4));  // their common centre
+  EXPECT_THAT(masses(1012.0, 80.0, 0.0), ElementsAre(1010.0, 1012.0));
+  // Falling peaks join whatever their height, rising ones above the cut level alone.
+  EXPECT_THAT(masses(1011.0, 20.0, 60.0), SizeIs(1));
+  EXPECT_THAT(masses(1011.0, 20.0, 40.0), SizeIs(2));
+}
+
+TEST(SumPeakFinder, EndsCentroidsInValleys) {
+  CSumPeakFinderParameter settings = Settings();
+  settings.Set_CentroidPercent(50.0);
+  settings.Set_CentroidMultiplePeaks(true);
+  settings.Set_CentroidMultiplePeaksConsiderValleys(true);
+  const auto peaks =
+      Detect(settings, Spectrum({{1010.0, 500.0, 0.05}, {1010.3, 400.0, 0.05}, {1020, 9.0, 0.05}}));
+  ASSERT_THAT(Masses(peaks), ElementsAre(1010.0, 1010.3, 1020.0));
+  EXPECT_NEAR(peaks[1].m_dMass, 1010.3, 0.001);
+  EXPECT_NEAR(peaks[1].m_dWidth, 0.1177, 0.002);
 }
 
 TEST(SumPeakFinder, RefinesItsPeaksByAFit) {

@@ -14,7 +14,7 @@ namespace {
 class SlidingSums {
  public:
   SlidingSums(const std::vector<double>& intensities, std::int64_t centre, std::int64_t width)
-      : m_intensities(intensities), m_centre(centre), m_width(0), m_usableFrom(centre) {
+      : m_intensities(intensities.data()), m_centre(centre), m_usableFrom(centre) {
     Widen(width);
   }
 
@@ -25,10 +25,7 @@ class SlidingSums {
   double Difference() const { return m_difference; }
 
   void Widen(std::int64_t width) {
-    for (std::int64_t i = m_width + 1; i <= width; ++i) {
-      m_right += At(m_centre + i);
-      m_left += At(m_centre - i);
-    }
+    AddPoints(m_width + 1, width);
     m_width = width;
     Compare();
   }
@@ -44,36 +41,46 @@ class SlidingSums {
   // Wide sums near the start of a spectrum take its first point for those before it.
   double At(std::int64_t i) const { return m_intensities[std::max<std::int64_t>(i, 0)]; }
 
-  void Compare() {
-    m_difference = m_right - m_left;
-    if (!std::isfinite(m_difference)) [[unlikely]]
-      Recover();
-  }
-
-  // Running sums never get rid of a NaN: they are added up anew once it has left their reach.
-  void Recover() {
-    m_difference = std::numeric_limits<double>::quiet_NaN();
-    if (m_centre < m_usableFrom) return;
-
-    std::int64_t culprit = m_centre + m_width;
-    while (culprit >= m_centre - m_width && std::isfinite(At(culprit))) --culprit;
-    if (culprit >= m_centre - m_width) {
-      m_usableFrom = culprit + m_width + 1;
-      return;
-    }
-    // When even these sums overflow, there is no use in trying again before all points are new.
-    m_usableFrom = m_centre + 2 * m_width + 1;
-    m_left = m_right = 0.0;
-    for (std::int64_t i = 1; i <= m_width; ++i) {
+  void AddPoints(std::int64_t nearest, std::int64_t farthest) {
+    for (std::int64_t i = nearest; i <= farthest; ++i) {
       m_right += At(m_centre + i);
       m_left += At(m_centre - i);
     }
-    if (std::isfinite(m_right - m_left)) m_difference = m_right - m_left;
   }
 
-  const std::vector<double>& m_intensities;
+  // No function takes the address of this object, so that the sums stay in registers.
+  void Compare() {
+    m_difference = m_right - m_left;
+    if (!std::isfinite(m_difference)) [[unlikely]]
+      *this = Recovered(*this);
+  }
+
+  // Running sums never get rid of a NaN: they are added up anew once it has left their reach.
+  static SlidingSums Recovered(SlidingSums sums) {
+    sums.m_difference = std::numeric_limits<double>::quiet_NaN();
+    if (sums.m_centre < sums.m_usableFrom) return sums;
+
+    const std::int64_t first = sums.m_centre - sums.m_width;
+    std::int64_t culprit = sums.m_centre + sums.m_width;
+    while (culprit >= first && std::isfinite(sums.At(culprit))) --culprit;
+    if (culprit >= first) {
+      sums.m_usableFrom = culprit + sums.m_width + 1;
+      return sums;
+    }
+    sums.m_left = sums.m_right = 0.0;
+    sums.AddPoints(1, sums.m_width);
+    if (std::isfinite(sums.m_right - sums.m_left)) {
+      sums.m_difference = sums.m_right - sums.m_left;
+    } else {
+      // They overflow. All points have to be others before it is worth another try.
+      sums.m_usableFrom = sums.m_centre + 2 * sums.m_width + 1;
+    }
+    return sums;
+  }
+
+  const double* m_intensities;
   std::int64_t m_centre;
-  std::int64_t m_width;
+  std::int64_t m_width = 0;
   std::int64_t m_usableFrom;
   double m_left = 0.0;
   double m_right = 0.0;

@@ -1,5 +1,6 @@
 #include "qtx/numerics/functions/Function.h"
 
+#include <algorithm>
 #include <memory>
 #include <numeric>
 
@@ -95,9 +96,16 @@ double CFunction::Derivative(double x, int kind) const {
 }
 
 void CFunction::operator()(const std::vector<double>& x, std::vector<double>& y) const {
-  if (!m_strategy) return y.assign(x.size(), 0.0);
   y.resize(x.size());
-  m_strategy->Values(x, y);
+  (*this)(std::span(x), std::span(y));
+}
+
+void CFunction::operator()(std::span<const double> x, std::span<double> y) const {
+  if (m_strategy) {
+    m_strategy->Values(x, y);
+  } else {
+    std::ranges::fill(y, 0.0);
+  }
 }
 
 void CFunction::Derivative(const std::vector<double>& x, std::vector<double>& y) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "qtx/foundation/ClonePtr.h"
@@ -83,6 +84,8 @@ class CFunction {
 
   // The same at every x; y takes the length of x.
   void operator()(const std::vector<double>& x, std::vector<double>& y) const;
+  // Into memory that is there, one y for each x.
+  void operator()(std::span<const double> x, std::span<double> y) const;
   void Derivative(const std::vector<double>& x, std::vector<double>& y) const;
 
   // An x in [lo, hi] with f(x) = y, searched from start or from the middle. The status is 1 when
