@@ -242,10 +242,8 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Win
     nodes.y.push_back(kFloor);
     baseLine.Init(CFunction::FM_AKIMA, nodes.x, nodes.y, error);
 
-    std::vector<double> levels = std::move(spectrum).Release();
-    baseLine(masses, levels);
     const int last = std::min(window.last + 1, static_cast<int>(y.size()) - 1);
-    for (int i = window.first; i <= last; ++i) y[i] -= levels[i];
+    SubtractBaseLine(baseLine, masses, window.first, last, y);
   }
   if (positiveValuesOnly) ClipNegative(y);
   result.Set_BaseLineFunction(std::move(baseLine));

@@ -187,11 +187,8 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
   CFunction baseLine(CFunction::FM_LINEAR, places, baseLevels, error);
   CFunction noise(CFunction::FM_LINEAR, places, noiseLevels, error);
   const std::ptrdiff_t begin = first - x->begin(), stop = last - x->begin();
+  if (m_parameter.Get_SubtractBaseline()) SubtractBaseLine(baseLine, *x, begin, stop - 1, *y);
   std::vector<double> levels;
-  if (m_parameter.Get_SubtractBaseline()) {
-    baseLine(*x, levels);
-    for (std::ptrdiff_t i = begin; i < stop; ++i) (*y)[i] -= levels[i];
-  }
   noise(*x, levels);
   double sumOfNoise = 0.0;
   for (std::ptrdiff_t i = begin; i < stop; ++i) sumOfNoise += std::abs(levels[i]);

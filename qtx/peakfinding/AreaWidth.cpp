@@ -61,7 +61,7 @@ void CAreaWidth::FindAreaAndWidth(const CCalibrator& calibrator,
 
   if (!m_strategy) m_strategy = MakeStrategy<CAreaWidthImp>(kStrategies, m_strategyID);
   if (!m_strategy) m_strategy = std::make_unique<CAreaWidthV1Imp>();
-  const CAreaWidthImp::SummationWidths summation{segmentBounds, segmentWidths};
+  const SummationWidths summation{segmentBounds, segmentWidths};
   const CAreaWidthImp::AreaRule areaRule{CArea(areaStrategy), levelRule};
   m_strategy->Complete({calibrator, *intensities, summation}, records,
                        computeAreas ? &areaRule : nullptr, computeWidths);

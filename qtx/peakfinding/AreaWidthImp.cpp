@@ -102,8 +102,7 @@ const std::vector<double>& CAreaWidthImp::SecondDerivative(const Spectrum& spect
   return m_secondDerivative;
 }
 
-CAreaWidthImp::SummationWidths CAreaWidthImp::WidthsForSecondDerivative(
-    const Spectrum& spectrum) const {
+SummationWidths CAreaWidthImp::WidthsForSecondDerivative(const Spectrum& spectrum) const {
   constexpr double kMassWidth = 0.5;
   SummationWidths summation;
   CCalibrationTools().CalcPointWidth(spectrum.calibrator, 0,

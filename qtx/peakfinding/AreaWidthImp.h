@@ -7,6 +7,7 @@
 #include "qtx/filters/FilterBase.h"
 #include "qtx/peakfinding/Area.h"
 #include "qtx/peakfinding/PeakRecord.h"
+#include "qtx/peakfinding/SummationWidths.h"
 
 namespace ZELM::QTX {
 
@@ -14,11 +15,6 @@ namespace ZELM::QTX {
 // the memory for derivatives between calls.
 class CAreaWidthImp {
  public:
-  // Summation widths in data points, one for each segment between two bounds.
-  struct SummationWidths {
-    std::vector<unsigned int> bounds;
-    std::vector<unsigned int> widths;
-  };
   struct Spectrum {
     const CCalibrator& calibrator;
     const std::vector<double>& heights;

@@ -49,7 +49,7 @@ class CFinderBase {
 
   void SetParameter(const CParameter& parameter, int& error);
 
-  // Finds all peaks.
+  // Finds all peaks. The intensities lose the baseline that the settings ask for.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error);
   // Refines the peaks by a fit to the data, with masses in x. Some finders have no such fit and do
   // nothing.

@@ -12,8 +12,8 @@
 namespace ZELM::QTX {
 
 // The summation finder, whatever the source of its noise. It compares the sums of the intensities
-// to the left and to the right of every data point. That takes a calibrator; positions of data
-// points are never read. CFinderBase explains the operations.
+// to the left and to the right of every data point. Masses come from the calibrator of the
+// settings; the positions x of data points are never read. CFinderBase explains the operations.
 //
 // Without summation width, the settings of the finder receive the one that the first detection
 // used, and keep it for later ones. The caller's settings never change.
@@ -34,8 +34,8 @@ class SumPeakFinder : public CFinderBaseImp {
   void GetResult(CResult& result, int& error) override;
 
   void PreparePointDetect(std::vector<double>* x, std::vector<double>* y, int& error) override;
-  // The nearest peak within 0.15 and 1% of the mass, or 5% where overlapping peaks share a
-  // centroid.
+  // The nearest peak, at most 0.15 and 1% of the mass away, or 5% where overlapping peaks share a
+  // centroid. Searches the whole spectrum each time.
   bool PointDetect(double mass, CResult& result, int& error) override;
 
   void EnhanceResult(const std::vector<double>* x, const std::vector<double>* y,

@@ -9,7 +9,7 @@ namespace ZELM::QTX {
 class CSumPeakFinderImp : public SumPeakFinder {
  public:
   CSumPeakFinderImp() = default;
-  CSumPeakFinderImp(const CSumPeakFinderParameter& parameter) : SumPeakFinder(parameter) {}
+  explicit CSumPeakFinderImp(const CSumPeakFinderParameter& parameter) : SumPeakFinder(parameter) {}
   CSumPeakFinderImp* Clone() const override { return new CSumPeakFinderImp(*this); }
 
   using SumPeakFinder::Detect;

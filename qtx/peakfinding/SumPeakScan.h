@@ -6,15 +6,9 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/peakfinding/PeakNoise.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
+#include "qtx/peakfinding/SummationWidths.h"
 
 namespace ZELM::QTX {
-
-// The number of data points that are summed on either side of a place: widths[i] between the data
-// points bounds[i] and bounds[i + 1].
-struct SummationWidths {
-  std::vector<unsigned int> bounds;
-  std::vector<unsigned int> widths;
-};
 
 // What a maximum must have to count as a peak. A ratio must lie above its limit.
 struct PeakLimits {
