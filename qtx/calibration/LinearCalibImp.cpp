@@ -12,6 +12,18 @@ CQTXError::ERRORCODES CLinearCalibImp::Obstacle(bool isLineUsable) const {
   return isLineUsable ? CQTXError::QTX_OK : CQTXError::CALIBRATOR_PARAMETER;
 }
 
+CQTXError::ERRORCODES CLinearCalibImp::IndexToRaw(const std::vector<int>& index,
+                                                  std::vector<double>& raw) const {
+  ConvertEach(index, raw, [offset = GetIndexOffset()](double i) { return i + offset; });
+  return CQTXError::QTX_OK;
+}
+
+CQTXError::ERRORCODES CLinearCalibImp::DIndexToRaw(const std::vector<double>& index,
+                                                   std::vector<double>& raw) const {
+  ConvertEach(index, raw, [offset = GetIndexOffset()](double i) { return i + offset; });
+  return CQTXError::QTX_OK;
+}
+
 double CLinearCalibImp::RawToMass(double raw) const {
   const ERRORCODES obstacle = Obstacle(m_current.m_dMassPerRaw != 0.0);
   if (obstacle != CQTXError::QTX_OK) return Refuse(obstacle);
@@ -38,8 +50,13 @@ CQTXError::ERRORCODES CLinearCalibImp::MassToRaw(const std::vector<double>& mass
                                                  std::vector<double>& raw) const {
   const double a = m_current.m_dMassAtZero;
   const double b = m_current.m_dMassPerRaw;
-  return ConvertUnless(Obstacle(b > 0.0), WithoutCorrection(mass, raw), raw,
-                       [a, b](double m) { return (m - a) / b; });
+  const ERRORCODES obstacle = Obstacle(b > 0.0);
+  if (obstacle == CQTXError::QTX_OK) {
+    ConvertEach(WithoutCorrection(mass, raw), raw, [a, b](double m) { return (m - a) / b; });
+  } else {
+    raw.assign(mass.size(), Refuse(obstacle));
+  }
+  return GetCalibrationError();
 }
 
 bool CLinearCalibImp::Calibrate(const CCalibrator&, const std::vector<double>& raw,

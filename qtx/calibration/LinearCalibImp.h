@@ -11,14 +11,14 @@ namespace ZELM::QTX {
 // A straight line from raw value to mass; the raw value of a data point is its index.
 class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrationConstants> {
  public:
-  using CalibrationType::DIndexToRaw;
-  using CalibrationType::IndexToRaw;
   using CalibrationType::RawToDIndex;
   using CalibrationType::RawToIndex;
   double IndexToRaw(int index) const override { return DIndexToRaw(index); }
   double DIndexToRaw(double index) const override { return index + GetIndexOffset(); }
   int RawToIndex(double raw) const override { return SaturatingCast<int>(RawToDIndex(raw) + 0.5); }
   double RawToDIndex(double raw) const override { return raw - GetIndexOffset(); }
+  ERRORCODES IndexToRaw(const std::vector<int>& index, std::vector<double>& raw) const override;
+  ERRORCODES DIndexToRaw(const std::vector<double>& index, std::vector<double>& raw) const override;
 
   double RawToMass(double raw) const override;
   ERRORCODES RawToMass(const std::vector<double>& raw, std::vector<double>& mass) const override;

@@ -69,6 +69,21 @@ TEST(LinearCalibration, AFallingLineConvertsInOneDirection) {
   EXPECT_EQ(calibrator.GetCalibrationError(), CQTXError::CALIBRATOR_DATAINVALID);
   EXPECT_EQ(calibrator.RawToMass(3.0), 7.0);
   EXPECT_EQ(calibrator.MassToRaw(7.0), 0.0);
+
+  std::vector<double> values;
+  calibrator.ClearCalibrationError();
+  EXPECT_EQ(calibrator.MassToRaw({7.0, 8.0}, values), CQTXError::CALIBRATOR_PARAMETER);
+  EXPECT_THAT(values, ElementsAre(0.0, 0.0));
+  EXPECT_EQ(calibrator.IndexToMass(3, 4, values), CQTXError::QTX_OK);
+  EXPECT_THAT(values, ElementsAre(7.0, 6.0));
+}
+
+TEST(LinearCalibration, AFlatLineConvertsNothing) {
+  const CCalibrator calibrator(CLinearCalibrationConstants(10.0, 0.0));
+  calibrator.ClearCalibrationError();
+  std::vector<double> values = {1.0};
+  EXPECT_EQ(calibrator.IndexToMass(3, 4, values), CQTXError::CALIBRATOR_PARAMETER);
+  EXPECT_THAT(values, ElementsAre(1.0));
 }
 
 TEST(LinearCalibration, StartsAtTheLowerRawBound) {
