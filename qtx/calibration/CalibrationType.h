@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <typeinfo>
 #include <utility>
 #include <vector>
 
@@ -70,7 +71,12 @@ class CalibrationType : public CCalibratorImp {
   }
 
   void SetCalibConstants(const CCalibrationConstants& constants) override {
-    m_current = dynamic_cast<const Constants&>(constants);
+    const auto* own = dynamic_cast<const Constants*>(&constants);
+    if (own == nullptr) {
+      SetCalibrationError(constants.CheckCalibData());
+      throw std::bad_cast();
+    }
+    m_current = *own;
     SetCalibrated(true);
     SetCalibrationError(CheckCalibData());
   }

@@ -67,7 +67,10 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   }
   ERRORCODES MassToRaw(const std::vector<double>& mass, std::vector<double>& raw) const override {
     const Law law(this->m_current);
-    return this->ConvertUnless(Obstacle(law), this->WithoutCorrection(mass, raw), raw,
+    const ERRORCODES obstacle = Obstacle(law);
+    const std::vector<double>& corrected =
+        obstacle == CQTXError::QTX_OK ? this->WithoutCorrection(mass, raw) : mass;
+    return this->ConvertUnless(obstacle, corrected, raw,
                                [law](double value) { return law.FlightTime(value); });
   }
 

@@ -53,13 +53,11 @@ bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CA
 
 bool CTOFCalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<double>& raw,
                        const std::vector<double>& massRoots) {
-  constexpr int kWithoutQuadraticTerm = 1;
-  const bool isLinear = m_current.m_nCalibMode == kWithoutQuadraticTerm;
   FlightTimeFit fit = FlightTimeFit::OfMode(mode, raw.size());
-  if (isLinear && raw.size() > 2) fit.fitted &= ~FlightTimeFit::SQUARE;
+  if (IsLinear() && raw.size() > 2) fit.fitted &= ~FlightTimeFit::SQUARE;
 
-  const bool dropsQuadraticTerm =
-      isLinear || mode == CCalibrator::CALIB_DEFAULT || mode == CCalibrator::CALIB_STRICTLY_LINEAR;
+  const bool dropsQuadraticTerm = IsLinear() || mode == CCalibrator::CALIB_DEFAULT ||
+                                  mode == CCalibrator::CALIB_STRICTLY_LINEAR;
   std::vector<double> coefficients = {m_current.m_dTimeOffset, 0.0,
                                       dropsQuadraticTerm ? 0.0 : m_current.m_dQuadraticTerm};
   if (!fit.Fits(FlightTimeFit::ROOT)) {
@@ -85,11 +83,12 @@ bool CTOFCalibImp::ShiftOrScale(const CCalibrator& calibrator, CCalibrator::ENUM
 
   if (mode == CCalibrator::CALIB_SHIFT_RAW) {
     m_current.m_dTimeOffset += Mean(raw) - Mean(expected);
-    return true;
+  } else {
+    const double scale = Mean(expected) / Mean(raw);
+    if (!std::isfinite(scale)) return false;
+    m_current.m_dMassFactor *= scale * scale;
   }
-  const double scale = Mean(expected) / Mean(raw);
-  if (!std::isfinite(scale)) return false;
-  m_current.m_dMassFactor *= scale * scale;
+  if (IsLinear()) m_current.m_dQuadraticTerm = 0.0;
   return true;
 }
 

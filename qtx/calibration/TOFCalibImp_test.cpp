@@ -5,7 +5,9 @@
 
 #include <cmath>
 #include <memory>
+#include <typeinfo>
 
+#include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/foundation/QTXBaseException.h"
 
 namespace ZELM::QTX {
@@ -112,6 +114,8 @@ TEST(TOFCalibration, NeedsConstantsToConvert) {
   EXPECT_THROW(fresh.GetPolarity(), CQTXBaseException);
 
   CTOFCalibImp useless;
+  EXPECT_THROW(useless.SetCalibConstants(CLinearCalibrationConstants(0.0, 0.0)), std::bad_cast);
+  EXPECT_EQ(useless.GetCalibrationError(), CQTXError::CALIBRATOR_DATAINVALID);
   useless.SetCalibConstants(Constants(0.0, 0.0, 0.0, 0.0, 0.0));
   Vector out;
   for (const auto& convert : {+[](const CTOFCalibImp& imp) { imp.RawToDIndex(5.0); },
@@ -208,6 +212,16 @@ TEST(TOFCalibration, ScalesFlightTimes) {
   const Vector times = FlightTimes(Constants(0.0, 1.0, 0.0, 4e6, 0.0), masses);
   ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_SCALE_RAW, times, masses));
   EXPECT_NEAR(calibrator.RawToMass(times[1]), 400.0, 1e-9);
+}
+
+TEST(TOFCalibration, ShiftsAndScalesDropAnUnwantedQuadraticTerm) {
+  for (const auto mode : {CCalibrator::CALIB_SHIFT_RAW, CCalibrator::CALIB_SCALE_RAW}) {
+    CCalibrator calibrator(Constants(0.0, 1.0, 0.0, 1e6, 0.1, 1));
+    ASSERT_TRUE(calibrator.Calibrate(mode, {20000.0}, {400.0}));
+    double c0 = 0.0, c1 = 0.0, c2 = 7.0;
+    calibrator.GetMainCalibConstants(c0, c1, c2);
+    EXPECT_EQ(c2, 0.0);
+  }
 }
 
 TEST(TOFCalibration, RobustFitLeavesAnOutlierOut) {
