@@ -9,6 +9,7 @@
 
 #include "qtx/foundation/CompareVectors.h"
 #include "qtx/foundation/LittleEndian.h"
+#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
 
 namespace ZELM::QTX {
@@ -130,14 +131,21 @@ class ConstantsKind : public CCalibrationConstants {
 
   template <class T>
   static bool IsFinite(const T& value) {
-    if constexpr (std::is_floating_point_v<T>) return std::isfinite(value);
+    if constexpr (std::is_same_v<T, double>) return std::isfinite(value);
+    if constexpr (std::is_same_v<T, std::vector<double>>) return AllFinite(value);
     return true;
   }
 
   template <class T>
   static bool IsSame(const T& a, const T& b) {
-    if constexpr (std::is_floating_point_v<T>) return CRelativeAccuracyPredicate<T>(1e-14)(a, b);
-    return a == b;
+    constexpr double kTolerance = 1e-14;
+    if constexpr (std::is_same_v<T, double>) {
+      return CRelativeAccuracyPredicate<double>(kTolerance)(a, b);
+    } else if constexpr (std::is_same_v<T, std::vector<double>>) {
+      return CCompareVectors<double>(kTolerance).CheckMeanRelativeVectorIdentity(a, b);
+    } else {
+      return a == b;
+    }
   }
 };
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "qtx/calibration/CalibPeak.h"
+#include "qtx/calibration/CalibrationConstants.h"
 #include "qtx/calibration/KWBData.h"
 
 namespace ZELM::QTX {
@@ -23,6 +24,27 @@ TEST(CalibPeak, KnowsWhatWasGiven) {
   EXPECT_TRUE(peak.Get_Mass(mass) && mass == 1002.0);
   EXPECT_TRUE(peak.Get_SN(sn) && sn == 8.0);
   EXPECT_TRUE(peak.Get_Charge(charge) && charge == 2);
+}
+
+class Polynomial : public ConstantsKind<Polynomial, CCalibrationConstants::VAUL> {
+ public:
+  explicit Polynomial(std::vector<double> coefficients) : m_coefficients(coefficients) {}
+  void Write(std::ostream&) const override {}
+  void Read(std::istream&) override {}
+  bool IsUsable() const { return true; }
+  static constexpr auto Fields() { return std::tuple(&Polynomial::m_coefficients); }
+
+ private:
+  std::vector<double> m_coefficients;
+};
+
+TEST(CalibrationConstants, CompareAndCheckTheElementsOfVectors) {
+  const Polynomial constants({1.0, 2.0});
+  EXPECT_TRUE(constants == Polynomial({1.0, 2.0 + 4e-16}));
+  EXPECT_TRUE(constants != Polynomial({1.0, 2.0 + 1e-12}));
+  EXPECT_TRUE(constants != Polynomial({1.0}));
+  EXPECT_EQ(constants.CheckCalibData(), CQTXError::QTX_OK);
+  EXPECT_EQ(Polynomial({1.0, std::nan("")}).CheckCalibData(), CQTXError::CALIBRATOR_DATAINVALID);
 }
 
 TEST(KWBData, AreUsedOnlyWithCoefficientsAndAnOrderedRange) {
