@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <numeric>
 #include <utility>
 
@@ -131,7 +132,8 @@ CQTXError::ERRORCODES CCalibrationTools::CalcPointWidth(
       WholePoints(span.PointsAtLowMass(), std::max(minPoints, kFewestPoints));
   const unsigned int most = WholePoints(span.PointsAtHighMass(), fewest);
   // The span cannot grow by more points than the spectrum has, unless the axis is none.
-  if (most - fewest > last - first + 1) return CQTXError::CALIBRATOR_PARAMETER;
+  const std::int64_t steps = std::abs(std::int64_t{last} - first);
+  if (most - fewest > steps + 1) return CQTXError::CALIBRATOR_PARAMETER;
 
   std::vector<unsigned int> starts = {first};
   std::vector<unsigned int> widths = {fewest};

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "qtx/calibration/CalibratorChange.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 
@@ -46,6 +47,18 @@ TEST(CalibrationTools, KeepTheFlightTimeOfAMass) {
   EXPECT_EQ(tools.RecalibrateMass(mass, bad, CCalibrator()), CQTXError::CALIBRATOR_DATAINVALID);
   EXPECT_EQ(tools.RecalibrateMass(masses, from, CCalibrator()), CQTXError::CALIBRATOR_NOTINIT);
   EXPECT_NEAR(mass, expected, 1e-9);
+}
+
+TEST(CalibrationTools, LeaveAllAreasAloneWhenOneCannotBeRecalibrated) {
+  CTOFCalibrationConstants constants;  // with no mass beyond the flight time of 1
+  constants.m_dSampleInterval = 0.1;
+  constants.m_dMassFactor = 1e12;
+  constants.m_dQuadraticTerm = -0.25;
+  const CCalibrator from = Linear(0.0, 1.0), to(constants);
+  std::vector<double> areas{10.0, 10.0};
+  EXPECT_EQ(CalibratorChange(from, to).RecalibrateAreas({1.0, 2.0}, {3.0, 20.0}, areas),
+            CQTXError::CALIBRATOR_PARAMETER);
+  EXPECT_THAT(areas, ElementsAre(10.0, 10.0));
 }
 
 TEST(CalibrationTools, AddUpTheIonCurrent) {

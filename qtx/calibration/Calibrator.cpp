@@ -20,6 +20,7 @@ CCalibrator::CCalibrator(const CCalibrator& other)
 }
 
 CCalibrator& CCalibrator::operator=(const CCalibrator& other) {
+  if (this == &other) return *this;
   m_strategy = other.m_strategy;
   m_nStrategyID = other.m_nStrategyID;
   m_error = other.m_error;
@@ -150,11 +151,10 @@ unsigned int CCalibrator::MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode
 }
 
 void CCalibrator::SetCalibConstants(const CCalibrationConstants& constants) {
-  if (constants.GetClassID() != m_nStrategyID || !m_strategy) {
-    SetStrategy(constants.GetClassID());
-    if (!m_strategy) m_nStrategyID = CCalibrationConstants::NO_CALIBRATION;
-    SetIndexLimits(-1, -1);
-  }
+  const int oldStrategyID = m_nStrategyID;
+  if (constants.GetClassID() != m_nStrategyID || !m_strategy) SetStrategy(constants.GetClassID());
+  if (!m_strategy) m_nStrategyID = CCalibrationConstants::NO_CALIBRATION;
+  if (m_nStrategyID != oldStrategyID) SetIndexLimits(-1, -1);
   m_error = CQTXError::QTX_OK;
   Guarded(kNeedsStrategy | kRechecksConstants, [&] { m_strategy->SetCalibConstants(constants); });
 }

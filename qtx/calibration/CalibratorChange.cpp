@@ -50,12 +50,13 @@ CQTXError::ERRORCODES CalibratorChange::RecalibrateMassWidths(const std::vector<
 
 CQTXError::ERRORCODES CalibratorChange::RecalibrateArea(double startDIndex, double endDIndex,
                                                         double& area) const {
-  const ERRORCODES error = GetCalibrationError();
-  if (error != CQTXError::QTX_OK) return error;
-  const auto span = [=](const CCalibrator& calibrator) {
+  if (GetCalibrationError() != CQTXError::QTX_OK) return GetCalibrationError();
+  const auto spanOf = [=](const CCalibrator& calibrator) {
     return calibrator.DIndexToMass(endDIndex) - calibrator.DIndexToMass(startDIndex);
   };
-  area = ScaledArea(area, startDIndex, endDIndex, {span(m_from), span(m_to)});
+  const MassSpan span = {spanOf(m_from), spanOf(m_to)};
+  const ERRORCODES error = GetCalibrationError();
+  if (error == CQTXError::QTX_OK) area = ScaledArea(area, startDIndex, endDIndex, span);
   return error;
 }
 
@@ -65,10 +66,12 @@ CQTXError::ERRORCODES CalibratorChange::RecalibrateAreas(const std::vector<doubl
   if (startDIndex.size() < areas.size() || endDIndex.size() < areas.size()) {
     return CQTXError::CALIBRATOR_ARRAYSIZE;
   }
+  std::vector<double> newAreas = areas;
   for (std::size_t i = 0; i < areas.size(); ++i) {
-    const ERRORCODES error = RecalibrateArea(startDIndex[i], endDIndex[i], areas[i]);
+    const ERRORCODES error = RecalibrateArea(startDIndex[i], endDIndex[i], newAreas[i]);
     if (error != CQTXError::QTX_OK) return error;
   }
+  areas = std::move(newAreas);
   return GetCalibrationError();
 }
 

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "qtx/foundation/QTXBaseException.h"
+#include "qtx/numerics/statistics/StatisticalFunctions.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -220,8 +221,10 @@ double CCalibratorImp::CalcStdDevInPPMMod(const std::vector<double>& raw,
   const double deviation = std::sqrt(SumOfSquares(*errors) / (n - fitted));
   // The expected deviation of n normal values is smaller than theirs by this factor. The gamma
   // functions themselves overflow for a few hundred points.
-  const double bias =
-      std::sqrt(2.0 / (n - 1.0)) * std::exp(std::lgamma(0.5 * n) - std::lgamma(0.5 * (n - 1.0)));
+  ERRORCODES status = CQTXError::QTX_OK;
+  const double bias = std::sqrt(2.0 / (n - 1.0)) *
+                      std::exp(CStatisticalFunctions::LogGamma(status, 0.5 * n) -
+                               CStatisticalFunctions::LogGamma(status, 0.5 * (n - 1.0)));
   return deviation / bias;
 }
 

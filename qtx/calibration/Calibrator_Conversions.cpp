@@ -117,8 +117,6 @@ CQTXError::ERRORCODES CCalibrator::IndexToMass(int first, int last,
   return Guarded(
       kNeedsSuccess | kRecordsException,
       [&] {
-        mass.clear();
-        mass.reserve(count);
         // In blocks, which keep a wide range from taking three times its memory.
         constexpr std::int64_t kBlock = 1 << 12;
         std::vector<int> indices;
@@ -127,9 +125,12 @@ CQTXError::ERRORCODES CCalibrator::IndexToMass(int first, int last,
           indices.resize(std::min(kBlock, high - begin + 1));
           std::iota(indices.begin(), indices.end(), static_cast<int>(begin));
           if (IndexToMass(indices, masses) != CQTXError::QTX_OK) break;
+          if (begin == low) {
+            mass.clear();
+            mass.reserve(count);
+          }
           mass.insert(mass.end(), masses.begin(), masses.end());
         }
-        mass.resize(count);
         return m_error;
       },
       [&] {
@@ -144,7 +145,7 @@ CQTXError::ERRORCODES CCalibrator::IndexWidthToMass(double mass, double indexWid
       kNeedsSuccess | kRecordsException,
       [&] {
         // The interval around the mass, moved up when it would start before the spectrum.
-        const double low = std::max(0.0, MassToDIndex(mass) - 0.5 * indexWidth);
+        const double low = std::max(MassToDIndex(mass) - 0.5 * indexWidth, 0.0);
         massWidth = std::abs(DIndexToMass(low + indexWidth) - DIndexToMass(low));
         return GetCalibrationError();
       },
@@ -203,7 +204,7 @@ double CCalibrator::IndexWidthFromStart(double mass, double massWidth) const {
   const double start = IndexToMass(0);
   double indexWidth = 0.0;
   for (int attempt = 0; attempt < kMostAttempts; ++attempt) {
-    const double low = std::max(start, mass - 0.5 * massWidth);
+    const double low = std::max(mass - 0.5 * massWidth, start);
     indexWidth = IndexWidthBetween(low, low + massWidth);
     if (indexWidth != 0.0 || massWidth == 0.0 || mass == 0.0) break;
     if (GetCalibrationError() != CQTXError::QTX_OK) break;

@@ -93,13 +93,12 @@ std::istream& operator>>(std::istream& in, CCalibrator& calibrator) {
   calibrator.SetCalibrationError(StoredError(error));
 
   if (version >= 2) {
-    int indexOffset = 0, hasLimits = 0;
-    CCalibrator::IndexLimits limits;
+    auto& limits = calibrator.m_limits;
+    int indexOffset = 0, hasLimits = limits.isSet;
     ReadText(in, indexOffset, hasLimits, limits.min, limits.max);
-    require(!in.fail());
     limits.isSet = hasLimits == 1;
     calibrator.SetIndexOffset(indexOffset);
-    calibrator.m_limits = limits;
+    require(!in.fail());
   }
   if (version >= 3) {
     CKWBData correction;

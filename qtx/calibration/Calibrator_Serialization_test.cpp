@@ -191,6 +191,17 @@ TEST(CalibratorText, FailsWithTheCodeOfWhatIsMissing) {
   }
 }
 
+TEST(CalibratorText, TakesOverWhatStandsBeforeAFault) {
+  CCalibrator calibrator(LinearConstants(0.0, 1.0, 0));
+  calibrator.SetIndexLimits(3, 10);
+  EXPECT_EQ(CodeOf([&] { ReadFrom("V3.0CCalibrator 4 1 7 1 5 x", calibrator); }), 1102);
+  int low = 0, high = 0;
+  EXPECT_TRUE(calibrator.GetIndexLimits(low, high));
+  EXPECT_EQ(calibrator.GetIndexOffset(), 7);
+  EXPECT_EQ(low, 5);
+  EXPECT_EQ(high, 10);
+}
+
 TEST(CalibratorText, OfAnEmptyCalibratorReadsAsDefaults) {
   CCalibrator read(LinearConstants(0.0, 1.0, 0));
   ReadFrom(TextOf(CCalibrator(CCalibrationConstants::TOF)), read);

@@ -51,6 +51,7 @@ TEST(Calibrator, TakesTheStrategyOfItsConstants) {
   EXPECT_EQ(calibrator.GetCalibrationError(), CQTXError::CALIBRATOR_NOTINIT);
   calibrator.SetCalibConstants(CLinearCalibrationConstants(1.0, 1.0));
   EXPECT_EQ(calibrator.IndexToMass(20), 21.0);
+  EXPECT_EQ(calibrator.MassToIndex(21.0), 10);  // within the limits from before
 
   calibrator.SetStrategy(CCalibrationConstants::NO_CALIBRATION);
   EXPECT_EQ(calibrator.GetStrategyID(), CCalibrationConstants::NO_CALIBRATION);
@@ -104,6 +105,10 @@ TEST(Calibrator, MovesWidthsIntoTheSpectrum) {
   EXPECT_EQ(width, 4.0);
   calibrator.MassWidthToIndex(1e300, 1.0, width);  // no mass tried is small enough for a width
   EXPECT_EQ(width, 0.0);
+  calibrator.MassWidthToIndex(std::nan(""), 1.0, width);
+  EXPECT_TRUE(std::isnan(width));
+  calibrator.IndexWidthToMass(std::nan(""), 1.0, width);
+  EXPECT_TRUE(std::isnan(width));
 
   struct {
     int min, max;
