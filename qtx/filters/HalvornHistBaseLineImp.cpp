@@ -20,26 +20,21 @@ using Counts = std::array<std::int64_t, kBins>;
 // as well, the last one all larger.
 Counts CountMagnitudes(std::span<const double> values, double factor) {
   std::array<double, kBins + 1> edges;
-  for (int k = 0; k <= kBins; ++k) edges[k] = std::pow(10.0, k / kBinsPerDecade);
-  edges[0] = std::numeric_limits<double>::lowest();
-  const auto isBetween = [&](double magnitude, int low, int high) {
-    return edges[low] < magnitude && magnitude < edges[high];
-  };
+  for (int k = 0; k < kBins; ++k) edges[k] = std::pow(10.0, k / kBinsPerDecade);
+  edges[0] = 0.0;
+  edges[kBins] = std::numeric_limits<double>::infinity();
 
   Counts counts{};
   int bin = 0;  // neighbours tend to lie in the same one
   for (const double value : values) {
     const double magnitude = std::abs(factor * value);
     if (!(magnitude > std::numeric_limits<double>::epsilon())) continue;
-    if (!isBetween(magnitude, bin, bin + 1)) {
-      if (bin >= 2 && bin + 2 < kBins && isBetween(magnitude, bin - 2, bin + 2)) {
-        // A value at an edge that is reached from above belongs to the bin below.
-        bin += magnitude > edges[bin] ? 1 : magnitude > edges[bin - 1] ? -1 : -2;
-      } else {
-        const double place = std::floor(kBinsPerDecade * std::log10(magnitude));
-        bin = static_cast<int>(std::clamp(place, 0.0, kBins - 1.0));
-      }
-    }
+    const int before = bin;
+    while (magnitude < edges[bin]) --bin;
+    while (magnitude >= edges[bin + 1] && bin + 1 < kBins) ++bin;
+    // An edge that is reached from the bins right above belongs to the bin below.
+    const bool isFromAbove = before == bin || before == bin + 1;
+    if (magnitude == edges[bin] && isFromAbove && before >= 2 && before + 2 < kBins) --bin;
     ++counts[bin];
   }
   return counts;

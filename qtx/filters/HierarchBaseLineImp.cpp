@@ -63,8 +63,7 @@ class Follower {
                                                                         : next;
     const auto isFar = Magnitude(value) > 10.0 * Magnitude(m_course);
     m_course = value;
-    if ((isFar[0] | isFar[1]) != 0) [[unlikely]]
-      m_course = isFar ? 0.5 * value : value;
+    if ((isFar[0] | isFar[1]) != 0) m_course = isFar ? 0.5 * value : value;
   }
 
   static Value FourthPower(Value x) { return (x * x) * (x * x); }
@@ -84,8 +83,8 @@ std::optional<std::size_t> MiddleOf(std::size_t size) {
   return size % 2 == 0 ? std::optional(size / 2 - 1) : std::nullopt;
 }
 
-// Puts half as many values, which lie on a smooth curve through those at the places 0 to size - 1,
-// in front of `half`. There are at least five. They may be in the same memory.
+// Half as many values as there are, at least five, on a smooth curve through them. They go to the
+// front of `half`, which may be where the values come from.
 template <class ValueAt>
 void HalveValues(std::size_t size, const ValueAt& valueAt, std::vector<LevelAndRoughness>& half) {
   using Value = LevelAndRoughness;

@@ -47,24 +47,22 @@ class BlockMinima {
 // of them together take linear time.
 class LowerHulls {
  public:
-  explicit LowerHulls(std::span<const double> signal) : m_signal(signal) {}
+  explicit LowerHulls(std::span<const double> signal)
+      : m_signal(signal), m_points{{static_cast<int>(signal.size()) - 1, 0}} {}
 
-  // Points come from right to left, the last one of the signal first. Those that are left out lie
-  // on no hull.
+  // Points come from right to left. Those that are left out lie on no hull.
   void Add(int place) {
     const auto slopeTo = [&](const Point& point) {
       return (m_signal[point.place] - m_signal[place]) / (point.place - place);
     };
     int nearest = static_cast<int>(m_points.size()) - 1;
-    if (nearest > 0) {
-      double slope = slopeTo(m_points[nearest]);
-      while (nearest > 0) {
-        const int behind = m_points[nearest].next;
-        const double slopeBehind = slopeTo(m_points[behind]);
-        if (!(slopeBehind < slope)) break;
-        nearest = behind;
-        slope = slopeBehind;
-      }
+    double slope = slopeTo(m_points[nearest]);
+    while (nearest > 0) {
+      const int behind = m_points[nearest].next;
+      const double slopeBehind = slopeTo(m_points[behind]);
+      if (!(slopeBehind < slope)) break;
+      nearest = behind;
+      slope = slopeBehind;
     }
     m_current = static_cast<int>(m_points.size());
     m_points.push_back({place, nearest});
@@ -91,7 +89,6 @@ class LowerHulls {
 std::vector<bool> FindBlocksOnHull(std::span<const double> signal, const BlockMinima& minima) {
   const int last = static_cast<int>(signal.size()) - 1;
   LowerHulls hulls(signal);
-  hulls.Add(last);
   for (int block = minima.Count() - 1; block >= 0; --block) {
     if (minima.Place(block) < last) hulls.Add(minima.Place(block));
   }
@@ -125,7 +122,7 @@ LowerHulls FindLowerHulls(std::span<const double> signal, const BlockMinima& min
   for (int block = 0; block < minima.Count(); ++block) hasNegative |= minima.Value(block) < 0.0;
 
   LowerHulls hulls(signal);
-  int end = static_cast<int>(signal.size());
+  int end = static_cast<int>(signal.size()) - 1;
   for (int block = minima.Count() - 1; block >= 0; --block) {
     const int first = block * BlockMinima::kSize;
     if (isOnHull[block] || hasNegative) {
