@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "qtx/foundation/ClonePtr.h"
@@ -14,7 +15,13 @@ namespace ZELM::QTX {
 // A model may split its parameters. The fit varies the non-linear ones alone, and the model solves
 // for the linear ones, such as peak heights, whenever it computes residuals.
 //
-// A derived class can bring a model of its own: it overrides the operations that CLevMarFit calls.
+//   CParameterFunctor decay(
+//       [](const std::vector<double>& p, double x) { return p[0] * std::exp(-p[1] * x); },
+//       {100.0, 0.5});
+//   CLevMarFit().Fit(x, y, decay);
+//
+// A model with derivatives or linear parameters of its own is a derived class: CLevMarFit calls
+// GetNonlinFreeParameters(), SetNonlinFreeParameters(), LinOptResiduum() and CalcDerivMat().
 class CParameterFunctor : public CDoubleFunctor {
  public:
   // Any other value selects the test model.
@@ -30,6 +37,10 @@ class CParameterFunctor : public CDoubleFunctor {
   CParameterFunctor(E_ParameterFunctorMode mode, const std::vector<CDoubleFunctor*>& functors,
                     int setting);
   CParameterFunctor(E_ParameterFunctorMode mode, int count, int setting);
+
+  // A curve of the caller's, with the start values of its parameters.
+  using Curve = std::function<double(const std::vector<double>& parameters, double x)>;
+  CParameterFunctor(Curve curve, const std::vector<double>& start);
 
   E_ParameterFunctorMode GetStrategyID() const { return m_mode; }
   int Get_Error() const { return CQTXError::QTX_OK; }
