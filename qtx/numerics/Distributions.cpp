@@ -115,7 +115,10 @@ std::int64_t VisitQuietPairs(const std::vector<double>& y, std::int64_t start, s
   if (pairs < 1) return 0;
 
   double sum = 0.0;
-  for (std::int64_t j = start; j < last; ++j) sum += std::abs(y[j + lag] - y[j]);
+  for (std::int64_t j = start; j < last; ++j) {
+    const double difference = std::abs(y[j + lag] - y[j]);
+    sum += std::isnan(difference) ? 0.0 : difference;
+  }
   const double sigma = kSigmaOfMeanDifference * sum / static_cast<double>(pairs);
 
   std::int64_t count = 0;

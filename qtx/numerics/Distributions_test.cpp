@@ -252,6 +252,11 @@ TEST(Distributions, EstimatesNoiseFromDifferences) {
   EXPECT_EQ(distributions.NoiseFromLaggedDifferences(y, 0, 100000, 2, 20.0, 20.0, sigma), 1);
   EXPECT_NEAR(sigma, 3.0, 0.05);
 
+  // A point without a value takes its pairs with it.
+  y[2000] = std::numeric_limits<double>::quiet_NaN();
+  EXPECT_EQ(distributions.NoiseFromLaggedDifferences(y, 0, 100000, 2, 20.0, 20.0, sigma), 1);
+  EXPECT_NEAR(sigma, 3.0, 0.05);
+
   // Pairs begin at the start: 1 and 2, 2 and 4.
   const std::vector<double> steps = {100.0, 1.0, 2.0, 4.0, 100.0};
   EXPECT_EQ(distributions.NoiseFromLaggedDifferences(steps, 1, 4, 1, 1e9, 1e9, sigma), 1);
