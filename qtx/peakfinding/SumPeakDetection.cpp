@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <memory>
 #include <utility>
 
 #include "qtx/calibration/CalibrationTools.h"
@@ -14,6 +15,11 @@ namespace {
 // The sums on one side of a place take this part of the peak width.
 constexpr double kSummedPart = 0.8;
 
+bool HasUsableConstants(const CCalibrator& calibrator) {
+  const std::unique_ptr<CCalibrationConstants> constants(calibrator.GetCalibConstants());
+  return constants != nullptr && constants->CheckCalibData() == CQTXError::QTX_OK;
+}
+
 }  // namespace
 
 int SumPeakDetection::Prepare(std::vector<double>* intensities) {
@@ -22,7 +28,10 @@ int SumPeakDetection::Prepare(std::vector<double>* intensities) {
     return CQTXError::SUMPEAKFINDER_ARRAY;
   }
   m_intensities = intensities;
-  m_settings.Get_Calibrator(m_calibrator);
+  // A calibrator that cannot tell masses is none.
+  if (m_settings.Get_Calibrator(m_calibrator) && !HasUsableConstants(*m_calibrator)) {
+    m_calibrator = nullptr;
+  }
 
   SpectrumBackground background;
   CBaseLineParameter* baseLine = nullptr;

@@ -419,6 +419,16 @@ TEST(SumPeakFinder, RefusesWhatItCannotUse) {
   finder.PreparePointDetect(nullptr, nullptr, error = 0);
   EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_ARRAY);
 
+  // A calibrator without usable constants is no calibrator.
+  for (const CCalibrator& calibrator :
+       {CCalibrator(), CCalibrator(CLinearCalibrationConstants(0.0, 0.0))}) {
+    CSumPeakFinderParameter uncalibrated = Settings();
+    uncalibrated.Set_Calibrator(calibrator);
+    finder.SetParameter(uncalibrated, error);
+    finder.Detect(nullptr, &intensities, error);
+    EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_NOCALIB);
+  }
+
   // Areas take a calibrator. A search for many widths leaves the settings alone when it fails.
   CSumPeakFinderParameter settings;
   settings.Set_Resolution(10000.0, 2);
