@@ -30,9 +30,9 @@ struct tagPeakFinderResult;
 // with the saved constants are brought up to date by the Recalibrate members.
 //
 // Every call leaves its outcome in the error state: QTX_OK, or the reason why it, and most calls
-// after it, refused to work. CALIBRATOR_NOTINIT says that there are no constants yet; only
-// constants or a calibration end it. Every other error is ended by ClearCalibrationError(). What a
-// strategy throws reaches the caller.
+// after it, refused to work; what they return then means nothing. CALIBRATOR_NOTINIT says that
+// there are no constants yet; only constants or a calibration end it. Every other error is ended by
+// ClearCalibrationError(). What a strategy throws reaches the caller.
 //
 // A calibrator belongs to one thread at a time, a const one as well: the error state always
 // changes.
@@ -119,7 +119,8 @@ class CCalibrator : public ICalibSerialization,
 
   // Fits the constants to reference masses, one for each raw value or index. True when the new
   // constants are usable. The forms with a number at the end first make it the base calibration
-  // mode.
+  // mode. A failure leaves no calibration, except in the forms with an ENUM_CALIB_MODE: they keep
+  // the constants from before, and when these are good the error state is, too.
   bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass);
   bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass);
   bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass);

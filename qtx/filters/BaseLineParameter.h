@@ -97,7 +97,7 @@ class CTangentialBaseLineParameter
   using ParameterKind::operator=;
 };
 
-// The mean of the points within the noise.
+// The mean of the points within the noise. It takes a calibrator.
 class CMeanBaselineParameter : public ParameterKind<CMeanBaselineParameter, CBaseLineParameter,
                                                     CParameter::MEAN_BASELINE_PARAMETER> {
  public:

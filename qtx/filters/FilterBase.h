@@ -20,9 +20,14 @@ class CFilterBaseImp;
 //   CBaseLineResult baseLine;
 //   filter.GetResult(baseLine, error);
 //
-// Every filter has a class of settings of its own and refuses any other; without settings it uses
-// its defaults. Settings and results stay from call to call. The error is 1 (QTX_OK) on success and
-// FILTER_EXCEPTION when the filter threw. A filter belongs to one thread at a time.
+// Every filter has a class of settings of its own, named after it (SmoothingParameter.h,
+// BaseLineParameter.h), and refuses any other; without settings it uses its defaults. Settings and
+// results stay from call to call. The error is 1 (QTX_OK) on success and FILTER_EXCEPTION when the
+// filter threw. A filter belongs to one thread at a time.
+//
+// RUNNING_MEDIAN (CRunningMedianParameter) and HISTOGRAM_NOISE (any CBaseFilterParameter, without
+// which it does nothing) keep no copy of their settings: these must live as long as the filter is
+// used. On success both leave the error as it is; let it start at 1.
 class CFilterBase {
  public:
   // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING.

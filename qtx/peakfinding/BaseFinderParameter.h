@@ -65,7 +65,8 @@ class CBaseFinderParameter : public CParameter {
   bool Get_BaseLineParameter(CBaseLineParameter*& baseLine) const;
 
   // What counts as a peak: its least signal-to-noise ratio, its range of masses, its intensity,
-  // also as percentage of the highest peak.
+  // also as percentage of the highest peak. The noise comes with the baseline or is set below;
+  // without noise there is no ratio to reach.
   void Set_ThreshSN(double ratio) { m_finder.threshSN.Set(ratio); }
   bool Get_ThreshSN(double& ratio) const { return m_finder.threshSN.Get(ratio); }
   void Set_StartMass(double mass) { m_finder.startMass.Set(mass); }
@@ -81,7 +82,7 @@ class CBaseFinderParameter : public CParameter {
     return m_finder.relativeThreshold.Get(percent);
   }
 
-  // How many peaks are kept, and the order in which they come first.
+  // How many peaks are kept, and the order in which they come first. Only both together limit them.
   void Set_MaxNumberOfPeaks(unsigned int count) { m_finder.maxNumberOfPeaks.Set(count); }
   bool Get_MaxNumberOfPeaks(unsigned int& count) const {
     return m_finder.maxNumberOfPeaks.Get(count);

@@ -68,10 +68,9 @@ class CBasePeakFinderResult : public CResult {
   // Reads the intensities at both ends of every peak from those of the spectrum.
   virtual void SetEndPointIntensity(const std::vector<double>* intensities) = 0;
 
-  // Removes the peaks that are weak beside a stronger one within the window, which is half as wide
-  // on either side: those below `percent` of its intensity. With a neighbourFactor above 0 the
-  // threshold falls with the distance, and peaks stand that are so many times higher than both
-  // their neighbours.
+  // Removes the peaks that are weak beside a stronger one, at most halfWindow away: those below
+  // `percent` of its intensity. With a neighbourFactor above 0 the threshold falls with the
+  // distance, and peaks stand that are so many times higher than both their neighbours.
   virtual ERRORCODES ApplyLocalRelativeThreshold(double halfWindow, double percent,
                                                  double neighbourFactor);
 

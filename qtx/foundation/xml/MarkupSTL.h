@@ -86,7 +86,8 @@ class CMarkupSTL {
   std::string GetChildSubDoc() const;
 
   // Add an element behind the current one and go to it. A document has one element at the top.
-  // Data is escaped, names are written as they are.
+  // Data is escaped. Names are written as they are: with one that is no XML name, the document
+  // cannot be read again.
   bool AddElem(const char* name, const char* data = nullptr);
   // Add a child behind the current child, or as the last one.
   bool AddChildElem(const char* name, const char* data = nullptr);

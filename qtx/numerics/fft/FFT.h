@@ -76,8 +76,9 @@ class CFFT<double, double> {
                                             std::vector<double>* correlation, int& err);
 
   // The covariance of a spectrum with a pattern of Gaussian peaks (widths at half height) over mass
-  // lags, and the same as correlation coefficient. dataZeroLag is the autocovariance of the
-  // spectrum at lag 0.
+  // lags, and the same as correlation coefficient. The pattern lies on the mass axis of the
+  // spectrum, and a lag is how far it is moved. dataZeroLag is the autocovariance of the spectrum
+  // at lag 0.
   virtual void PatternCrossCorrelationAndCovariance(
       std::vector<double>& intensities, CCalibrator& calibrator, std::vector<double>& patternMasses,
       std::vector<double>& patternIntensities, std::vector<double>& patternWidths,

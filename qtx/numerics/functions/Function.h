@@ -15,7 +15,7 @@ class CFunctionImp;
 //
 //   int error;
 //   const CFunction noise(CFunction::FM_LINEAR, masses, levels, error);
-//   if (intensity > 3.0 * noise(mass, 1)) ...
+//   if (intensity > 3.0 * noise(mass)) ...
 //
 // Evaluating at ascending positions costs a small constant each, whatever the number of nodes. A
 // function without content is 0 everywhere. Copies are independent. Threads may share a function
@@ -77,10 +77,10 @@ class CFunction {
   // The error of the last building.
   int Get_Error() const { return m_error; }
 
-  // The value and the first derivative at x. The kind is 1; FM_FIXED_HAAR alone knows another, 2,
-  // which adds up the blocks under the wavelets.
-  double operator()(double x, int kind) const;
-  double Derivative(double x, int kind) const;
+  // The value and the first derivative at x. FM_FIXED_HAAR alone knows another kind, 2, which adds
+  // up the blocks under the wavelets.
+  double operator()(double x, int kind = 1) const;
+  double Derivative(double x, int kind = 1) const;
 
   // The same at every x; y takes the length of x.
   void operator()(const std::vector<double>& x, std::vector<double>& y) const;
