@@ -119,8 +119,8 @@ class CCalibrator : public ICalibSerialization,
 
   // Fits the constants to reference masses, one for each raw value or index. True when the new
   // constants are usable. The forms with a number at the end first make it the base calibration
-  // mode. A failure leaves no calibration, except in the forms with an ENUM_CALIB_MODE: they keep
-  // the constants from before, and when these are good the error state is, too.
+  // mode. A failure leaves no calibration, except in the forms with an ENUM_CALIB_MODE: these keep
+  // the constants from before, and the error state may still be QTX_OK.
   bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass);
   bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass);
   bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass);

@@ -82,7 +82,9 @@ bool CTOFCalibImp::ShiftOrScale(const CCalibrator& calibrator, CCalibrator::ENUM
   if (GetCalibrationError() != CQTXError::QTX_OK) return false;
 
   if (mode == CCalibrator::CALIB_SHIFT_RAW) {
-    m_current.m_dTimeOffset += Mean(raw) - Mean(expected);
+    const double shift = Mean(raw) - Mean(expected);
+    if (!std::isfinite(shift)) return false;
+    m_current.m_dTimeOffset += shift;
   } else {
     const double scale = Mean(expected) / Mean(raw);
     if (!std::isfinite(scale)) return false;

@@ -249,6 +249,8 @@ TEST(TOFCalibration, KeepsItsConstantsWhenReferencesDoNotDetermineNewOnes) {
       {6, {4e4, 5e4, 6e4}, {1000.0, 1000.0, 1000.0}, CQTXError::QTX_OK},
       {1, {4e4}, {0.0}, CQTXError::QTX_OK},
       {8, {4e4}, {1000.0}, CQTXError::QTX_OK},
+      {12, {std::nan("")}, {1000.0}, CQTXError::QTX_OK},
+      {13, {std::nan("")}, {1000.0}, CQTXError::QTX_OK},
       {14, {4e4}, {1000.0}, CQTXError::QTX_OK},
   };
   for (const auto& c : cases) {
