@@ -68,7 +68,8 @@ class Sweep {
         const double residual = m_y[middle] - mean;
         const double square = residual * residual;
         const bool isOutlier = i > m_width && residual > 0.0 && square > 4.0 * variance;
-        if ((step->hasIntensity || i >= size) && residual <= bound && !isOutlier) {
+        if ((step->hasIntensity || i >= size) && residual <= bound && !isOutlier &&
+            square < std::numeric_limits<double>::infinity()) {
           step->hasSquare = true;
           step->square = square;
           squares.Add(square);
@@ -121,8 +122,10 @@ std::vector<std::vector<double>> VarianceNoise(const std::vector<double>& y,
   const std::int64_t width =
       std::min<std::int64_t>(CountPointsAroundMiddle(calibrator, y.size()), 2 * std::ssize(y));
   Sweep sweep(y, width, positiveOnly ? threshold : -std::numeric_limits<double>::infinity());
-  double largest = -std::numeric_limits<double>::infinity();
-  for (double intensity : y) largest = std::max(largest, intensity);
+  double largest = std::numeric_limits<double>::lowest();
+  for (double intensity : y) {
+    if (std::isfinite(intensity)) largest = std::max(largest, intensity);
+  }
   Levels before{std::vector<double>(y.size()), std::vector<double>(y.size(), largest)};
   Levels levels;
   std::vector<std::vector<double>> result;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/SpectrumWithBaseLine_testing.h"
@@ -30,6 +31,21 @@ TEST(VarianceNoise, FindsTheNoiseUnderPeaksOfAnyHeight) {
     for (std::size_t i = 0; i < kSize; i += 500) {
       EXPECT_NEAR(levels[0][i], 50.0, 3.0);
       EXPECT_NEAR(levels[1][i], 15.0, 6.0);
+    }
+  }
+}
+
+TEST(VarianceNoise, PassesOverIntensitiesThatAreNoNumbers) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  const CCalibrator calibrator = Linear(100.0, 0.05);
+  SpectrumWithBaseLine spectrum(20000, 5.0, 1e3);
+  const auto expected = VarianceNoise(spectrum.y, calibrator, true, false, false, 0.0);
+  for (const double hole : {kInfinity, -kInfinity, std::numeric_limits<double>::quiet_NaN()}) {
+    spectrum.y[3000] = hole;
+    const auto levels = VarianceNoise(spectrum.y, calibrator, true, false, false, 0.0);
+    for (std::size_t i = 0; i < spectrum.y.size(); i += 500) {
+      ASSERT_NEAR(levels[0][i], expected[0][i], 1.0) << hole;
+      ASSERT_NEAR(levels[1][i], expected[1][i], 1.0) << hole;
     }
   }
 }
