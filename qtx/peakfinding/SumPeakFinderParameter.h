@@ -11,6 +11,9 @@ namespace ZELM::QTX {
 // everywhere (Set_PeakWidth), growing along the spectrum (Set_VaryingPeakWidth), or that of a
 // resolving power (Set_Resolution), which comes first. A summation width in data points replaces
 // what follows from the first two.
+//
+// The finders subtract the sliding, median, hierarchical, convex-hull and top-hat baselines, and
+// take the noise of HALVORN_HIST_BASELINE. They pass over any other baseline without an error.
 class CSumPeakFinderParameter : public ParameterKind<CSumPeakFinderParameter, CBaseFinderParameter,
                                                      CParameter::SUM_PEAK_FINDER_PARAMETER> {
  public:
