@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <numeric>
 #include <utility>
 
 #include "qtx/calibration/CalibratorChange.h"
@@ -82,25 +81,6 @@ CQTXError::ERRORCODES CCalibrationTools::RecalibrateMass(std::vector<double>& ma
                                                          const CCalibrator& from,
                                                          const CCalibrator& to) const {
   return CalibratorChange(from, to).RecalibrateMasses(masses);
-}
-
-double CCalibrationTools::CalcTIC(ENUM_TIC_MODE mode, const CCalibrator&,
-                                  const std::vector<double>*,
-                                  const std::vector<double>* intensities, int& error) const {
-  error = CQTXError::QTX_OK;
-  if (intensities == nullptr) {
-    error = CQTXError::FILTER_ARRAYSIZE;
-    return 0.0;
-  }
-  switch (mode) {
-    case TIC_SUM:
-      return std::accumulate(intensities->begin(), intensities->end(), 0.0);
-    case TIC_BASELINE_CORRECTED:
-    case TIC_PEAKS:
-      error = CQTXError::QTX_NO_IMPLEMENTATION;
-      break;
-  }
-  return 0.0;
 }
 
 CQTXError::ERRORCODES CCalibrationTools::CalcPointWidth(

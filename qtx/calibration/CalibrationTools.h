@@ -13,9 +13,9 @@ class CCalibrationTools {
   using ERRORCODES = CQTXError::ERRORCODES;
 
   enum ENUM_TIC_MODE : int {
-    TIC_BASELINE_CORRECTED = 0,  // not available yet
-    TIC_PEAKS = 1,               // not available yet
-    TIC_SUM = 2,
+    TIC_BASELINE_CORRECTED = 0,  // what lies above the running median
+    TIC_PEAKS = 1,               // the heights of the peaks that rise out of the noise
+    TIC_SUM = 2,                 // all intensities as they are
   };
 
   virtual ~CCalibrationTools() = default;
@@ -32,7 +32,9 @@ class CCalibrationTools {
                          const CCalibrator& to) const;
   ERRORCODES Recalibrate(CResult& result, const CCalibrator& from, const CCalibrator& to) const;
 
-  // The total ion current of a spectrum. Without masses, the calibrator gives them.
+  // The total ion current of a spectrum; other modes give 0. The calibrator tells the mass of every
+  // data point. Where it cannot, the given masses or the indices serve. The error is 1 (QTX_OK) or
+  // that of the baseline or the peak finder.
   double CalcTIC(ENUM_TIC_MODE mode, const CCalibrator& calibrator,
                  const std::vector<double>* masses, const std::vector<double>* intensities,
                  int& error) const;

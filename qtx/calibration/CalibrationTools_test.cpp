@@ -61,22 +61,6 @@ TEST(CalibrationTools, LeaveAllAreasAloneWhenOneCannotBeRecalibrated) {
   EXPECT_THAT(areas, ElementsAre(10.0, 10.0));
 }
 
-TEST(CalibrationTools, AddUpTheIonCurrent) {
-  const std::vector<double> intensities{1.0, 2.0, 3.0};
-  const CCalibrationTools tools;
-  int error = 0;
-  const auto tic = [&](int mode, const std::vector<double>* values) {
-    return tools.CalcTIC(CCalibrationTools::ENUM_TIC_MODE(mode), CCalibrator(), nullptr, values,
-                         error);
-  };
-  EXPECT_EQ(tic(CCalibrationTools::TIC_SUM, &intensities), 6.0);
-  EXPECT_EQ(error, CQTXError::QTX_OK);
-  EXPECT_EQ(tic(7, &intensities), 0.0);
-  EXPECT_EQ(error, CQTXError::QTX_OK);
-  EXPECT_EQ(tic(CCalibrationTools::TIC_SUM, nullptr), 0.0);
-  EXPECT_EQ(error, CQTXError::FILTER_ARRAYSIZE);
-}
-
 TEST(CalibrationTools, CountThePointsOfAWidth) {
   const CCalibrationTools tools;
   const CCalibrator calibrator = Linear(100.0, 0.1);

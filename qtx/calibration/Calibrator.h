@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include <string>
 #include <type_traits>
 #include <vector>
 
@@ -189,6 +190,20 @@ class CCalibrator : public ICalibSerialization,
   // Fits the calibration anew to peaks of the spectrum itself; only fragment spectra do.
   ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
                          int mode);
+  // Looks for expected masses in a spectrum that has one intensity for each data point; only
+  // fragment spectra do, others find nothing. What stays of the expected masses are those found,
+  // with their measured masses and peaks. Offsets shift the expected masses, each its own.
+  ERRORCODES FindCalibMasses(const std::vector<double>& intensities,
+                             std::vector<double>& expectedMasses, std::vector<double>& foundMasses,
+                             std::vector<tagPeakFinderResult>& peaks,
+                             const std::vector<std::string>& buildingBlocks, int mode,
+                             double tolerance) const;
+  ERRORCODES FindCalibMasses(const std::vector<double>& intensities,
+                             std::vector<double>& expectedMasses, std::vector<double>& foundMasses,
+                             const std::vector<double>& offsets,
+                             std::vector<tagPeakFinderResult>& peaks,
+                             const std::vector<std::string>& buildingBlocks, int mode,
+                             double tolerance) const;
 
   // The KWB correction turns the masses of the calibration into precise ones. Every conversion
   // includes it while it is in use.

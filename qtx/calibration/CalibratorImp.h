@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "qtx/calibration/CalibrateData.h"
@@ -90,6 +91,13 @@ class CCalibratorImp : public IRefCalibKey {
                                  const std::vector<double>&, int) {
     return CQTXError::QTX_OK;
   }
+  // Types that don't search spectra empty all that is to hold what was found. Missing offsets
+  // are 0.
+  virtual ERRORCODES FindCalibMasses(
+      const CCalibrator& calibrator, const std::vector<double>& intensities,
+      std::vector<double>& expectedMasses, std::vector<double>& foundMasses,
+      const std::vector<double>& offsets, std::vector<tagPeakFinderResult>& peaks,
+      const std::vector<std::string>& buildingBlocks, int mode, double tolerance) const;
 
   // Takes over the calibration of a reference of the same type, but not its data axis.
   virtual ERRORCODES AdaptToReference(CCalibrator& calibrator, const CCalibrator& reference,

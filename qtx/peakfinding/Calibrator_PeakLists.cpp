@@ -6,6 +6,7 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/CalibratorChange.h"
 #include "qtx/calibration/CalibratorGuard.h"
+#include "qtx/calibration/CalibratorImp.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/PeakValues.h"
 
@@ -95,6 +96,40 @@ CQTXError::ERRORCODES CCalibrator::RecalibrateResult(CResult& result) {
     }
     return GetCalibrationError();
   });
+}
+
+CQTXError::ERRORCODES CCalibrator::FindCalibMasses(const std::vector<double>& intensities,
+                                                   std::vector<double>& expectedMasses,
+                                                   std::vector<double>& foundMasses,
+                                                   std::vector<tagPeakFinderResult>& peaks,
+                                                   const std::vector<std::string>& buildingBlocks,
+                                                   int mode, double tolerance) const {
+  return FindCalibMasses(intensities, expectedMasses, foundMasses, {}, peaks, buildingBlocks, mode,
+                         tolerance);
+}
+
+CQTXError::ERRORCODES CCalibrator::FindCalibMasses(const std::vector<double>& intensities,
+                                                   std::vector<double>& expectedMasses,
+                                                   std::vector<double>& foundMasses,
+                                                   const std::vector<double>& offsets,
+                                                   std::vector<tagPeakFinderResult>& peaks,
+                                                   const std::vector<std::string>& buildingBlocks,
+                                                   int mode, double tolerance) const {
+  foundMasses.clear();
+  return Guarded(kNeedsSuccess | kRecordsException, [&] {
+    return m_strategy->FindCalibMasses(*this, intensities, expectedMasses, foundMasses, offsets,
+                                       peaks, buildingBlocks, mode, tolerance);
+  });
+}
+
+CQTXError::ERRORCODES CCalibratorImp::FindCalibMasses(
+    const CCalibrator&, const std::vector<double>&, std::vector<double>& expectedMasses,
+    std::vector<double>& foundMasses, const std::vector<double>&,
+    std::vector<tagPeakFinderResult>& peaks, const std::vector<std::string>&, int, double) const {
+  expectedMasses.clear();
+  foundMasses.clear();
+  peaks.clear();
+  return CQTXError::QTX_OK;
 }
 
 CQTXError::ERRORCODES CCalibrationTools::Recalibrate(tagPeakFinderResult& peak,

@@ -122,5 +122,20 @@ TEST(RecalibratePeaks, NeedsBothCalibrators) {
   EXPECT_EQ(list.Get_XValue(0), 210.0);
 }
 
+TEST(FindCalibMasses, FindsNothingWithoutFragmentSpectra) {
+  std::vector<double> expected{100.0, 200.0}, found{7.0};
+  std::vector<tagPeakFinderResult> peaks{Peak(100.0)};
+  const auto find = [&](const CCalibrator& calibrator) {
+    return calibrator.FindCalibMasses({1.0, 9.0, 1.0}, expected, found, peaks, {"C2H3NO"}, 0, 0.5);
+  };
+  EXPECT_EQ(find(CCalibrator()), CQTXError::CALIBRATOR_NOTINIT);
+  EXPECT_TRUE(found.empty());
+  EXPECT_EQ(expected.size(), 2u);
+  EXPECT_EQ(peaks.size(), 1u);
+
+  EXPECT_EQ(find(kFrom), CQTXError::QTX_OK);
+  EXPECT_TRUE(expected.empty() && found.empty() && peaks.empty());
+}
+
 }  // namespace
 }  // namespace ZELM::QTX
