@@ -72,20 +72,29 @@ inline std::istream& operator>>(std::istream& in, CCalibrationConstants& constan
   return in;
 }
 
-// Makes Self the constants class of a calibration type. Self lists its own members in Fields(), in
-// the order in which they are stored, and tells in IsUsable() whether their (finite) values make
-// sense:
+// Makes Self the constants class of a calibration type:
 //
 //   class CLinearCalibrationConstants
 //       : public ConstantsKind<CLinearCalibrationConstants, CCalibrationConstants::LINEAR> {
 //    public:
+//     // The text form. ConstantsText.h has what the types share.
+//     void Write(std::ostream& out) const override;
+//     void Read(std::istream& in) override;
+//
 //     double m_dMassAtZero = 0.0;
-//     ...
+//     double m_dMassPerRaw = 0.0;
+//
+//     // All members, but not the base calibration mode.
 //     static constexpr auto Fields() {
-//       return std::tuple(&CLinearCalibrationConstants::m_dMassAtZero, ...);
+//       return std::tuple(&CLinearCalibrationConstants::m_dMassAtZero,
+//                         &CLinearCalibrationConstants::m_dMassPerRaw);
 //     }
+//     // Whether a calibration can work with these values. All numbers are finite here.
 //     bool IsUsable() const { return m_dMassPerRaw >= 1e-12; }
 //   };
+//
+// Comparison and CheckCalibData() follow from these. A field may also be of a class, such as the
+// constants of another type: == compares it, and IsUsable() has to check its numbers as well.
 template <class Self, CCalibrationConstants::E_CALIB_CLASSES ClassID>
 class ConstantsKind : public CCalibrationConstants {
  public:
@@ -105,7 +114,8 @@ class ConstantsKind : public CCalibrationConstants {
     return same != nullptr && AsSelf() == *same;
   }
 
-  // The fields one after another, as the records of most types hold them.
+  // The fields as a record of a blob, one after another in the order of Fields(). For types whose
+  // record is just that; the fields have to be numbers.
   void AppendFields(std::vector<unsigned char>& blob) const {
     std::apply([&](auto... field) { AppendLittleEndian(blob, AsSelf().*field...); },
                Self::Fields());
@@ -115,8 +125,8 @@ class ConstantsKind : public CCalibrationConstants {
                Self::Fields());
   }
 
-  // Takes over what describes the data axis of a spectrum rather than the instrument. Types whose
-  // constants hold such values hide this.
+  // Takes over the values that describe the data axis of a spectrum, such as the sample interval. A
+  // type that has any defines this function itself.
   void SetAxisFrom(const Self&) {}
 
   // Doubles are equal when they agree to 14 digits.

@@ -9,11 +9,25 @@
 
 namespace ZELM::QTX {
 
-// Makes Self the strategy of the calibration type with the given constants class. It holds the
-// current and the saved constants, and builds the vector conversions from the single-value ones of
-// Self, without a virtual call per element. Self brings those, the fit, and whatever it does
-// differently; types built around an inner calibrator pass their constants on in
-// SetCalibConstants(), through which every new set of constants goes.
+// Makes Self the strategy of the calibration type with the given constants class:
+//
+//   class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrationConstants> {
+//
+// It holds the current constants, by which Self converts, and the saved ones, and does for a
+// calibrator whatever concerns them alone. Self defines the rest, as CCalibratorImp describes it:
+//
+// - The conversions of a single value, from the index over the raw value to the mass and back.
+//   Those of vectors follow from them, without a virtual call per element. Self overrides these
+//   only to be faster or to treat vectors differently, and otherwise keeps them visible:
+//   `using CalibrationType::RawToMass;`.
+// - Calibrate() from raw values and masses, which changes m_current and ends with FinishFit().
+// - SetMainCalibConstants(), which ends with RecheckMainConstants(), and GetMainCalibConstants().
+// - ApplyRawBounds().
+// - DoSerialize() and DoDeserialize(), for the record of m_current in a blob.
+//
+// Every new set of constants goes through SetCalibConstants(), restored and switched ones as well.
+// A type that leaves a part of its work to a calibrator of another type extends this function, to
+// pass that part of the constants on. CalibrationType_test.cpp has a complete small type.
 template <class Self, class Constants>
 class CalibrationType : public CCalibratorImp {
  public:

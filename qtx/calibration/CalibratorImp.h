@@ -204,7 +204,14 @@ class CCalibratorImp : public IRefCalibKey {
   virtual void DoSerializeRefExtension(Blob&) const {}
   virtual void DoDeserializeRefExtension(LittleEndianReader&) {}
 
-  // Records why a conversion is refused.
+  // Why masses cannot be converted: there are no constants yet, or no mass follows from those there
+  // are. QTX_OK when nothing is in the way.
+  ERRORCODES Obstacle(bool isLawUsable) const {
+    if (!m_isCalibrated) return CQTXError::CALIBRATOR_NOTINIT;
+    return isLawUsable ? CQTXError::QTX_OK : CQTXError::CALIBRATOR_PARAMETER;
+  }
+
+  // Records why a conversion is refused, and gives the value that it returns then.
   double Refuse(ERRORCODES error) const {
     m_error = error;
     return 0.0;
@@ -226,6 +233,13 @@ class CCalibratorImp : public IRefCalibKey {
   // corrected values when the KWB correction is on.
   const std::vector<double>& WithoutCorrection(const std::vector<double>& masses,
                                                std::vector<double>& buffer) const;
+
+  // Whether a fit has anything to work on. Records CALIBRATOR_ARRAYSIZE when the raw values do not
+  // have one reference mass each.
+  bool HasReferencePairs(const std::vector<double>& raw, const std::vector<double>& mass) const {
+    if (raw.size() != mass.size()) m_error = CQTXError::CALIBRATOR_ARRAYSIZE;
+    return raw.size() == mass.size() && !raw.empty();
+  }
 
   void SetCalibrated(bool isCalibrated) { m_isCalibrated = isCalibrated; }
 

@@ -11,7 +11,7 @@ namespace ZELM::QTX {
 // The text of calibration constants begins with its version and the name of the class, such as
 // "V3.0CLinearCalibrationConstants". A version is given here as a whole number, 30 for this one.
 // Texts before version 3.0 hold vectors, and at their end a flag and a number, that have no use any
-// more.
+// more. Texts of version 1.0 may end early: some programs left the end out.
 
 // Reads the tag and returns its version. Any other than these throws CALIBCONSTANT_INCOMPLETE.
 int ReadVersion(std::istream& in, std::string_view className,

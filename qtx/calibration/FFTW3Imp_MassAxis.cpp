@@ -1,3 +1,5 @@
+// The members of CFFTW3Imp that need a whole calibrator.
+
 #include <algorithm>
 #include <bit>
 #include <cmath>

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "qtx/foundation/Numbers.h"
 #include "qtx/numerics/RobustPolynomFit.h"
 
 namespace ZELM::QTX {
@@ -63,8 +64,7 @@ bool FlightTimeFit::Run(const std::vector<double>& massRoots,
   }
   if ((isRobust ? fit.RobustFit() : fit.Fit()) != CQTXError::QTX_OK) return false;
   fit.GetCoefficients(coefficients);
-  return std::ranges::all_of(coefficients, [](double c) { return std::isfinite(c); }) &&
-         std::abs(coefficients[1]) > kSmallestSlope;
+  return AllFinite(coefficients) && std::abs(coefficients[1]) > kSmallestSlope;
 }
 
 }  // namespace ZELM::QTX

@@ -9,15 +9,17 @@
 
 namespace ZELM::QTX {
 
-// Makes Self the strategy of a time-of-flight type. The raw values are flight times, sampled at the
-// delay and interval of the constants. The type's Law, made from the constants, turns masses into
-// flight times and back:
+// Makes Self the strategy of a time-of-flight type, of which Self then has little more to define
+// than the fit. The raw values are flight times. Constants has at least the members of
+// CTOFCalibrationConstants, and Law is the formula that turns masses into flight times and back:
 //
-//   static constexpr int kHighestBaseMode;
-//   bool IsUsable() const;
+//   static constexpr int kHighestBaseMode;  // the largest base calibration mode there is
+//
+//   explicit Law(const Constants& constants);
+//   bool IsUsable() const;  // false when the constants give no masses
 //   double FlightTime(double mass) const;
 //   double Mass(double flightTime, bool& hasMass) const;  // clears hasMass where there is none
-//   bool IsTurningPoint(double flightTime) const;
+//   bool IsTurningPoint(double flightTime) const;  // where the time stops growing with the mass
 template <class Self, class Constants, class Law>
 class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>> {
  public:
@@ -61,13 +63,13 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
 
   double MassToRaw(double mass) const override {
     const Law law(this->m_current);
-    const ERRORCODES obstacle = Obstacle(law);
+    const ERRORCODES obstacle = this->Obstacle(law.IsUsable());
     if (obstacle != CQTXError::QTX_OK) return this->Refuse(obstacle);
     return law.FlightTime(this->PreciseMassToMass(mass));
   }
   ERRORCODES MassToRaw(const std::vector<double>& mass, std::vector<double>& raw) const override {
     const Law law(this->m_current);
-    const ERRORCODES obstacle = Obstacle(law);
+    const ERRORCODES obstacle = this->Obstacle(law.IsUsable());
     const std::vector<double>& corrected =
         obstacle == CQTXError::QTX_OK ? this->WithoutCorrection(mass, raw) : mass;
     return this->ConvertUnless(obstacle, corrected, raw,
@@ -77,7 +79,7 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   // A single flight time at the turning point of the law is refused, a vector accepts it.
   double RawToMass(double raw) const override {
     const Law law(this->m_current);
-    const ERRORCODES obstacle = Obstacle(law);
+    const ERRORCODES obstacle = this->Obstacle(law.IsUsable());
     if (obstacle != CQTXError::QTX_OK) return this->Refuse(obstacle);
     bool hasMass = !law.IsTurningPoint(raw);
     const double mass = law.Mass(raw, hasMass);
@@ -87,7 +89,7 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
     const Law law(this->m_current);
     bool haveMasses = true;
     const ERRORCODES result = this->ConvertUnless(
-        Obstacle(law), raw, mass,
+        this->Obstacle(law.IsUsable()), raw, mass,
         [law, &haveMasses](double value) { return law.Mass(value, haveMasses); });
     if (!haveMasses) this->Refuse(CQTXError::CALIBRATOR_PARAMETER);
     if (result == CQTXError::QTX_OK) this->MassToPreciseMass(mass);
@@ -155,12 +157,6 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
     if (!IsGridUsable()) return this->GetCalibrationError();
     ConvertEach(raw, index, convert);
     return CQTXError::QTX_OK;
-  }
-
-  // Why masses cannot be converted.
-  ERRORCODES Obstacle(const Law& law) const {
-    if (!this->GetCalibrationStatus()) return CQTXError::CALIBRATOR_NOTINIT;
-    return law.IsUsable() ? CQTXError::QTX_OK : CQTXError::CALIBRATOR_PARAMETER;
   }
 };
 

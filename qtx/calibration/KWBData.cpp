@@ -1,11 +1,10 @@
 #include "qtx/calibration/KWBData.h"
 
-#include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <string>
 
 #include "qtx/foundation/LittleEndian.h"
+#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXBaseException.h"
 #include "qtx/foundation/TaggedText.h"
 
@@ -33,8 +32,7 @@ void CKWBData::Get_Data(unsigned int& order, std::vector<double>& coefficients, 
 }
 
 bool CKWBData::IsUsable() const {
-  return !m_coefficients.empty() && m_minimumMass <= m_maximumMass &&
-         std::ranges::all_of(m_coefficients, [](double c) { return std::isfinite(c); });
+  return !m_coefficients.empty() && m_minimumMass <= m_maximumMass && AllFinite(m_coefficients);
 }
 
 CQTXError::ERRORCODES CKWBData::CheckCalibData() const {

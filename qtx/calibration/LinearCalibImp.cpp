@@ -1,16 +1,10 @@
 #include "qtx/calibration/LinearCalibImp.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "qtx/numerics/Distributions.h"
 
 namespace ZELM::QTX {
-
-CQTXError::ERRORCODES CLinearCalibImp::Obstacle(bool isLineUsable) const {
-  if (!GetCalibrationStatus()) return CQTXError::CALIBRATOR_NOTINIT;
-  return isLineUsable ? CQTXError::QTX_OK : CQTXError::CALIBRATOR_PARAMETER;
-}
 
 CQTXError::ERRORCODES CLinearCalibImp::IndexToRaw(const std::vector<int>& index,
                                                   std::vector<double>& raw) const {
@@ -61,11 +55,7 @@ CQTXError::ERRORCODES CLinearCalibImp::MassToRaw(const std::vector<double>& mass
 
 bool CLinearCalibImp::Calibrate(const CCalibrator&, const std::vector<double>& raw,
                                 const std::vector<double>& mass) {
-  if (raw.size() != mass.size()) {
-    SetCalibrationError(CQTXError::CALIBRATOR_ARRAYSIZE);
-    return false;
-  }
-  if (raw.empty()) return false;
+  if (!HasReferencePairs(raw, mass)) return false;
 
   std::vector<double> buffer;
   const std::vector<double>& masses = WithoutCorrection(mass, buffer);

@@ -39,10 +39,6 @@ class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrati
  protected:
   void DoSerialize(Blob& blob) const override { m_current.AppendFields(blob); }
   void DoDeserialize(LittleEndianReader& record) override { m_current.ReadFields(record); }
-
- private:
-  // Why a conversion cannot work: no constants, or a line that is too flat.
-  ERRORCODES Obstacle(bool isLineUsable) const;
 };
 
 }  // namespace ZELM::QTX

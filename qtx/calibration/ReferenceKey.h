@@ -26,8 +26,8 @@ struct ReferenceKey {
   }
 };
 
-// Adds the key of a reference calibration to a strategy. There is none until a reference blob
-// brought it.
+// Adds the acquisition conditions of a reference calibration to a strategy. There are none until
+// the strategy reads them from a reference blob, in DoDeserializeRef().
 template <class Strategy>
 class WithReferenceKey : public Strategy {
  public:

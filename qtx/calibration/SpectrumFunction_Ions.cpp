@@ -1,9 +1,12 @@
+// The members of CSpectrumFunction that need a whole calibrator.
+
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <numeric>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/foundation/Numbers.h"
 #include "qtx/numerics/SpectrumFunction.h"
 
 namespace ZELM::QTX {
@@ -91,8 +94,8 @@ void CSpectrumFunction::AddIonToSpectrum(const CCalibrator& calibrator,
   const bool fits = 0.0 <= left && left <= index && 0.0 <= right && index + right <= points;
   if (!fits) return;
 
-  const auto end = static_cast<std::ptrdiff_t>(index + right);
-  for (auto i = static_cast<std::ptrdiff_t>(index - left); i < end; ++i) {
+  const auto end = SaturatingCast<std::ptrdiff_t>(index + right);
+  for (auto i = SaturatingCast<std::ptrdiff_t>(index - left); i < end; ++i) {
     if (shapeMode == ION_COUNTS) {
       const double low = masses[i] - 0.5 * binWidth;
       intensities[i] += std::nearbyint(intensity * GaussianCDF(low, low + binWidth, mass, sigma));

@@ -1,17 +1,9 @@
 #include "qtx/calibration/TOFCalibImp.h"
 
-#include <numeric>
-
 #include "qtx/calibration/FlightTimeFit.h"
+#include "qtx/numerics/LeastSquaresLine.h"
 
 namespace ZELM::QTX {
-namespace {
-
-double Mean(const std::vector<double>& values) {
-  return std::accumulate(values.begin(), values.end(), 0.0) / static_cast<double>(values.size());
-}
-
-}  // namespace
 
 bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, const std::vector<double>& raw,
                              const std::vector<double>& mass) {
@@ -26,11 +18,7 @@ bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CA
 
 bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                              const std::vector<double>& raw, const std::vector<double>& mass) {
-  if (raw.size() != mass.size()) {
-    SetCalibrationError(CQTXError::CALIBRATOR_ARRAYSIZE);
-    return false;
-  }
-  if (raw.empty()) return false;
+  if (!HasReferencePairs(raw, mass)) return false;
 
   std::vector<double> massRoots = mass;
   PreciseMassToMass(massRoots);

@@ -40,7 +40,6 @@ class TOFLaw {
     return flightTime < m_offset ? -root * root : root * root;
   }
 
-  // Where the flight time stops growing with the mass.
   bool IsTurningPoint(double flightTime) const {
     return flightTime >= m_offset && Discriminant(flightTime - m_offset) == 0.0;
   }
