@@ -18,7 +18,8 @@ namespace ZELM::QTX {
 // the constants it is given.
 class CCalibrationConstants {
  public:
-  // The calibration types. CCalibrator knows its strategies by the same numbers.
+  // The calibration types. CCalibrator knows its strategies by the same numbers. CalibrationKinds.h
+  // tells how a type is added.
   enum E_CALIB_CLASSES : int {
     TOF = 1,
     ION_TRAP = 2,

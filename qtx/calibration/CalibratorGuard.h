@@ -3,6 +3,8 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/foundation/QTXBaseException.h"
 
+// The guards of CCalibrator, for the sources that define its members.
+
 namespace ZELM::QTX {
 
 template <class Call, class Failure>

@@ -10,9 +10,13 @@
 namespace ZELM::QTX {
 namespace {
 
-constexpr unsigned kLine = FlightTimeFit::CONSTANT | FlightTimeFit::ROOT;
-constexpr unsigned kParabola = kLine | FlightTimeFit::SQUARE;
+constexpr unsigned kOffset = FlightTimeFit::kConstant;
+constexpr unsigned kRoot = FlightTimeFit::kRoot;
+constexpr unsigned kSquare = FlightTimeFit::kSquare;
+constexpr unsigned kLine = kOffset | kRoot;
+constexpr unsigned kParabola = kLine | kSquare;
 
+// What a calibration mode fits, by the number of reference masses.
 struct Plan {
   CCalibrator::ENUM_CALIB_MODE mode;
   unsigned onePair;
@@ -21,17 +25,15 @@ struct Plan {
 };
 
 constexpr Plan kPlans[] = {
-    {CCalibrator::CALIB_DEFAULT, FlightTimeFit::ROOT, kLine, kParabola},
-    {CCalibrator::CALIB_OFFSET, FlightTimeFit::CONSTANT, FlightTimeFit::CONSTANT,
-     FlightTimeFit::CONSTANT},
-    {CCalibrator::CALIB_SCALE, FlightTimeFit::ROOT, FlightTimeFit::ROOT, FlightTimeFit::ROOT},
-    {CCalibrator::CALIB_LINEAR, FlightTimeFit::ROOT, kLine, kLine},
-    {CCalibrator::CALIB_ROBUST, FlightTimeFit::ROOT, kLine, kParabola},
-    {CCalibrator::CALIB_QUADRATIC_ELSE_OFFSET, FlightTimeFit::CONSTANT, kLine, kParabola},
-    {CCalibrator::CALIB_QUADRATIC_ELSE_SCALE, FlightTimeFit::ROOT, kLine, kParabola},
-    {CCalibrator::CALIB_QUADRATIC_KEEP_OFFSET, FlightTimeFit::ROOT,
-     FlightTimeFit::ROOT | FlightTimeFit::SQUARE, kParabola},
-    {CCalibrator::CALIB_STRICTLY_LINEAR, FlightTimeFit::ROOT, kLine, kLine},
+    {CCalibrator::CALIB_DEFAULT, kRoot, kLine, kParabola},
+    {CCalibrator::CALIB_OFFSET, kOffset, kOffset, kOffset},
+    {CCalibrator::CALIB_SCALE, kRoot, kRoot, kRoot},
+    {CCalibrator::CALIB_LINEAR, kRoot, kLine, kLine},
+    {CCalibrator::CALIB_ROBUST, kRoot, kLine, kParabola},
+    {CCalibrator::CALIB_QUADRATIC_ELSE_OFFSET, kOffset, kLine, kParabola},
+    {CCalibrator::CALIB_QUADRATIC_ELSE_SCALE, kRoot, kLine, kParabola},
+    {CCalibrator::CALIB_QUADRATIC_KEEP_OFFSET, kRoot, kRoot | kSquare, kParabola},
+    {CCalibrator::CALIB_STRICTLY_LINEAR, kRoot, kLine, kLine},
 };
 
 // Fewer reference masses do not tell outliers from the rest.
@@ -53,7 +55,7 @@ bool FlightTimeFit::Run(const std::vector<double>& massRoots,
                         std::vector<double>& coefficients) const {
   constexpr double kSmallestSlope = 1e-8;
   const bool hasMass = std::ranges::any_of(massRoots, [](double root) { return root > 0.0; });
-  if (fitted == NONE || !hasMass) return false;
+  if (fitted == kNone || !hasMass) return false;
 
   CRobustPolynomFit fit;
   const int degree = static_cast<int>(coefficients.size()) - 1;

@@ -10,12 +10,12 @@ namespace ZELM::QTX {
 // coefficients and keeps the others.
 struct FlightTimeFit {
   // The coefficients to fit, a bit for each power.
-  enum Coefficients : unsigned { NONE = 0, CONSTANT = 1, ROOT = 2, SQUARE = 4 };
+  enum Coefficients : unsigned { kNone = 0, kConstant = 1, kRoot = 2, kSquare = 4 };
 
-  unsigned fitted = NONE;
+  unsigned fitted = kNone;
   bool isRobust = false;  // leaves outliers out
 
-  // What a calibration mode fits to that many reference masses. Modes that are no fit give NONE.
+  // What a calibration mode fits to that many reference masses. Modes that are no fit give kNone.
   static FlightTimeFit OfMode(CCalibrator::ENUM_CALIB_MODE mode, std::size_t pairs);
 
   bool Fits(Coefficients coefficient) const { return (fitted & coefficient) != 0; }

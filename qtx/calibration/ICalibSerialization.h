@@ -7,6 +7,7 @@
 
 namespace ZELM::QTX {
 
+// The numbers of the calibration types, by the name that hosts use.
 struct CalibrationTypes {
   using Id = CCalibrationConstants::E_CALIB_CLASSES;
 };

@@ -42,21 +42,22 @@ bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CA
 bool CTOFCalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<double>& raw,
                        const std::vector<double>& massRoots) {
   FlightTimeFit fit = FlightTimeFit::OfMode(mode, raw.size());
-  if (IsLinear() && raw.size() > 2) fit.fitted &= ~FlightTimeFit::SQUARE;
+  if (IsLinear() && raw.size() > 2) fit.fitted &= ~FlightTimeFit::kSquare;
 
   const bool dropsQuadraticTerm = IsLinear() || mode == CCalibrator::CALIB_DEFAULT ||
                                   mode == CCalibrator::CALIB_STRICTLY_LINEAR;
   std::vector<double> coefficients = {m_current.m_dTimeOffset, 0.0,
                                       dropsQuadraticTerm ? 0.0 : m_current.m_dQuadraticTerm};
-  if (!fit.Fits(FlightTimeFit::ROOT)) {
+  constexpr double kScale = CTOFCalibrationConstants::kMassFactorScale;
+  if (!fit.Fits(FlightTimeFit::kRoot)) {
     if (!(m_current.m_dMassFactor > 1e-8)) return false;
-    coefficients[1] = std::sqrt(1e12 / m_current.m_dMassFactor);
+    coefficients[1] = std::sqrt(kScale / m_current.m_dMassFactor);
   }
   if (!fit.Run(massRoots, raw, coefficients)) return false;
 
   m_current.m_dTimeOffset = coefficients[0];
-  if (fit.Fits(FlightTimeFit::ROOT)) {
-    m_current.m_dMassFactor = 1e12 / coefficients[1] / coefficients[1];
+  if (fit.Fits(FlightTimeFit::kRoot)) {
+    m_current.m_dMassFactor = kScale / coefficients[1] / coefficients[1];
   }
   m_current.m_dQuadraticTerm = coefficients[2];
   return true;

@@ -16,7 +16,7 @@ class TOFLaw {
 
   explicit TOFLaw(const CTOFCalibrationConstants& constants)
       : m_offset(constants.m_dTimeOffset),
-        m_rootSquared(1e12 / constants.m_dMassFactor),
+        m_rootSquared(CTOFCalibrationConstants::kMassFactorScale / constants.m_dMassFactor),
         m_root(std::sqrt(m_rootSquared)),
         m_square(constants.m_dQuadraticTerm) {}
 

@@ -19,6 +19,8 @@ namespace ZELM::QTX {
 class CTOFCalibrationConstants
     : public ConstantsKind<CTOFCalibrationConstants, CCalibrationConstants::TOF> {
  public:
+  static constexpr double kMassFactorScale = 1e12;
+
   void Write(std::ostream& out) const override;
   void Read(std::istream& in) override;
 

@@ -50,7 +50,7 @@ void NoiseCurve::SmoothOutliers() {
   smoothWhere([](double level, double neighbour) { return IsFarBelow(level, neighbour); });
   smoothWhere([](double level, double neighbour) { return IsFarBelow(neighbour, level); });
 
-  // The first level has one neighbour only: it stays when it stands out from the next three.
+  // The first level has one neighbour only.
   const auto isSimilar = [&](double next) { return levels[0] < kOutlierFactor * next; };
   if (size > 3 && std::all_of(levels.begin() + 1, levels.begin() + 4, isSimilar)) {
     levels[0] = levels[1];

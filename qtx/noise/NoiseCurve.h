@@ -18,12 +18,13 @@ struct NoiseCurve {
   // when all failed.
   void BridgeFailures(const std::vector<bool>& failed);
 
-  // Levels that differ by more than a factor of three from both neighbours become their mean.
+  // Levels that differ by more than a factor of three from both neighbours become their mean. The
+  // first level becomes the second, unless it is three times as high as one of the next three.
   void SmoothOutliers();
   // Levels below mass 200 that are less than a third of those that follow are raised to these.
   void RaiseLowMasses();
-  // Keeps the levels in proportion to another curve, with averages that differ by the factor: none
-  // is larger than factor * other, and the ones below a quarter of that are raised up to fourfold.
+  // Keeps the levels in proportion to another curve: they become at most factor * other and at
+  // least a quarter of that, but none is raised more than fourfold.
   void LimitRatio(const CFunction& other, double factor);
   // Lowers the levels left of the largest one so that they rise all the way.
   void RiseToMaximum();

@@ -42,6 +42,7 @@ class INoiseParameterAdapter : public INoiseParameter {
   double m_noiseThreshold = 3.0;
 };
 
+// No estimation of its own: the threshold alone, for the noise that comes with the baseline.
 class CNoiseParameterDefault : public INoiseParameterAdapter {
  public:
   INoiseParameter* Copy() const override { return new CNoiseParameterDefault(*this); }
@@ -78,11 +79,13 @@ class CIonNoiseParameter : public INoiseParameterAdapter {
   CALC_METHOD Get_CalculationMethod() const { return m_calculationMethod; }
   void Set_CalculationMethod(CALC_METHOD method) { m_calculationMethod = method; }
 
-  // What the deviation of each method is multiplied by, and how far outliers lie out.
+  // The noise is this many deviations: average absolute ones, or those of counted ions.
   double Get_AADFactor() const { return m_aadFactor; }
   void Set_AADFactor(double factor) { m_aadFactor = factor; }
   double Get_PoissonFactor() const { return m_poissonFactor; }
   void Set_PoissonFactor(double factor) { m_poissonFactor = factor; }
+  // The robust method leaves out values that lie further from the quartiles than this many times
+  // the distance between the quartiles.
   double Get_ODFactor() const { return m_odFactor; }
   void Set_ODFactor(double factor) { m_odFactor = factor; }
 

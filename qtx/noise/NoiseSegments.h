@@ -22,8 +22,11 @@ struct NoiseSample {
     positions.push_back(position);
     values.push_back(value);
   }
-  // Whether it has less than the 30 points that an estimate needs.
-  bool IsTooSmall() const { return values.size() < 30; }
+  // Whether there are too few points for an estimate.
+  bool IsTooSmall() const {
+    constexpr std::size_t kFewestPoints = 30;
+    return values.size() < kFewestPoints;
+  }
 };
 
 // The part of a spectrum whose noise is estimated: the points between two positions. An end that is
