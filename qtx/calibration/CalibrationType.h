@@ -26,8 +26,10 @@ namespace ZELM::QTX {
 // - DoSerialize() and DoDeserialize(), for the record of m_current in a blob.
 //
 // Every new set of constants goes through SetCalibConstants(), restored and switched ones as well.
-// A type that leaves a part of its work to a calibrator of another type extends this function, to
-// pass that part of the constants on. CalibrationType_test.cpp has a complete small type.
+// A type that leaves a part of its work to a calibrator of another type extends this function and
+// SetIndexOffset() to pass both on, and GetCalibrationError() to report the errors of the other.
+//
+// CalibrationType_test.cpp has a complete small type.
 template <class Self, class Constants>
 class CalibrationType : public CCalibratorImp {
  public:

@@ -10,19 +10,20 @@
 
 namespace ZELM::QTX {
 
-CCalibrator::CCalibrator(int nStrategyID) : m_nStrategyID(nStrategyID) { SetStrategy(nStrategyID); }
+CCalibrator::CCalibrator(int strategyID) : m_strategyID(strategyID) { SetStrategy(strategyID); }
 
 CCalibrator::CCalibrator(const CCalibrationConstants& constants) { SetCalibConstants(constants); }
 
+// Limits that a text has switched off apply again in a copy.
 CCalibrator::CCalibrator(const CCalibrator& other)
-    : m_strategy(other.m_strategy), m_nStrategyID(other.m_nStrategyID), m_error(other.m_error) {
+    : m_strategy(other.m_strategy), m_strategyID(other.m_strategyID), m_error(other.m_error) {
   SetIndexLimits(other.m_limits.min, other.m_limits.max);
 }
 
 CCalibrator& CCalibrator::operator=(const CCalibrator& other) {
   if (this == &other) return *this;
   m_strategy = other.m_strategy;
-  m_nStrategyID = other.m_nStrategyID;
+  m_strategyID = other.m_strategyID;
   m_error = other.m_error;
   SetIndexLimits(other.m_limits.min, other.m_limits.max);
   return *this;
@@ -30,10 +31,10 @@ CCalibrator& CCalibrator::operator=(const CCalibrator& other) {
 
 CCalibrator::~CCalibrator() = default;
 
-void CCalibrator::SetStrategy(int nStrategyID) {
-  m_strategy = MakeCalibratorImp(nStrategyID);
-  if (m_strategy || nStrategyID == CCalibrationConstants::NO_CALIBRATION) {
-    m_nStrategyID = nStrategyID;
+void CCalibrator::SetStrategy(int strategyID) {
+  m_strategy = MakeCalibratorImp(strategyID);
+  if (m_strategy || strategyID == CCalibrationConstants::NO_CALIBRATION) {
+    m_strategyID = strategyID;
   }
   if (!m_strategy) m_error = CQTXError::CALIBRATOR_NOTINIT;
 }
@@ -151,10 +152,10 @@ unsigned int CCalibrator::MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode
 }
 
 void CCalibrator::SetCalibConstants(const CCalibrationConstants& constants) {
-  const int oldStrategyID = m_nStrategyID;
-  if (constants.GetClassID() != m_nStrategyID || !m_strategy) SetStrategy(constants.GetClassID());
-  if (!m_strategy) m_nStrategyID = CCalibrationConstants::NO_CALIBRATION;
-  if (m_nStrategyID != oldStrategyID) SetIndexLimits(-1, -1);
+  const int oldStrategyID = m_strategyID;
+  if (constants.GetClassID() != m_strategyID || !m_strategy) SetStrategy(constants.GetClassID());
+  if (!m_strategy) m_strategyID = CCalibrationConstants::NO_CALIBRATION;
+  if (m_strategyID != oldStrategyID) SetIndexLimits(-1, -1);
   m_error = CQTXError::QTX_OK;
   Guarded(kNeedsStrategy | kRechecksConstants, [&] { m_strategy->SetCalibConstants(constants); });
 }
@@ -250,17 +251,17 @@ void CCalibrator::SerializeToPsdVoltages(double& reflector, double& segment) con
           [&] { m_strategy->SerializeToPsdVoltages(reflector, segment); });
 }
 
-void CCalibrator::SetIndexLimits(int nMin, int nMax) {
+void CCalibrator::SetIndexLimits(int min, int max) {
   constexpr IndexLimits kNone;
-  const bool hasMin = nMin >= 0;
-  const bool hasMax = nMax >= 0 && nMax < kNone.max;
-  m_limits = {hasMin || hasMax, hasMin ? nMin : kNone.min, hasMax ? nMax : kNone.max};
+  const bool hasMin = min >= 0;
+  const bool hasMax = max >= 0 && max < kNone.max;
+  m_limits = {hasMin || hasMax, hasMin ? min : kNone.min, hasMax ? max : kNone.max};
 }
 
-bool CCalibrator::GetIndexLimits(int& nMin, int& nMax) const {
+bool CCalibrator::GetIndexLimits(int& min, int& max) const {
   if (m_limits.isSet) {
-    nMin = m_limits.min;
-    nMax = m_limits.max;
+    min = m_limits.min;
+    max = m_limits.max;
   }
   return m_limits.isSet;
 }

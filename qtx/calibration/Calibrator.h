@@ -64,7 +64,7 @@ class CCalibrator : public ICalibSerialization,
 
   // A calibrator without constants, of a type of CCalibrationConstants::E_CALIB_CLASSES.
   CCalibrator() : CCalibrator(CCalibrationConstants::NO_CALIBRATION) {}
-  explicit CCalibrator(int nStrategyID);
+  explicit CCalibrator(int strategyID);
   explicit CCalibrator(const CCalibrationConstants& constants);
   CCalibrator(const CCalibrator& other);
   CCalibrator& operator=(const CCalibrator& other);
@@ -108,8 +108,8 @@ class CCalibrator : public ICalibSerialization,
   ERRORCODES MassWidthToIndex(double mass, double massWidth, double& indexWidth) const override;
 
   // Every index that a conversion gives is kept within these limits. A negative limit is none.
-  void SetIndexLimits(int nMin, int nMax);
-  bool GetIndexLimits(int& nMin, int& nMax) const;
+  void SetIndexLimits(int min, int max);
+  bool GetIndexLimits(int& min, int& max) const;
   // The data point that index 0 stands for.
   void SetIndexOffset(int offset);
   int GetIndexOffset() const;
@@ -236,8 +236,8 @@ class CCalibrator : public ICalibSerialization,
   ERRORCODES Get_DistCALConstantRange(double& low, double& high) const;
 
   // Replaces the calibration by an empty one of another type. An unknown number leaves none.
-  void SetStrategy(int nStrategyID);
-  int GetStrategyID() const { return m_nStrategyID; }
+  void SetStrategy(int strategyID);
+  int GetStrategyID() const { return m_strategyID; }
   // A copy, owned by the caller; null without calibration.
   CCalibratorImp* GetStrategy() const;
 
@@ -262,7 +262,7 @@ class CCalibrator : public ICalibSerialization,
   static CCalibrator* Deserialize(unsigned short type, unsigned short flags,
                                   const std::vector<unsigned char>& data);
 
-  CalibrationTypes::Id GetCalibrationType() override { return CalibrationTypes::Id(m_nStrategyID); }
+  CalibrationTypes::Id GetCalibrationType() override { return CalibrationTypes::Id(m_strategyID); }
   void SerializeToLinearConstants(double& massAtZero, double& massPerRaw) const override;
   void SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,
                                double& c2) const override;
@@ -335,7 +335,7 @@ class CCalibrator : public ICalibSerialization,
   friend struct CalibratorAccess;  // lets tests put a strategy of their own to work
 
   ClonePtr<CCalibratorImp> m_strategy;
-  int m_nStrategyID = CCalibrationConstants::NO_CALIBRATION;
+  int m_strategyID = CCalibrationConstants::NO_CALIBRATION;
   mutable ERRORCODES m_error = CQTXError::CALIBRATOR_NOTINIT;
   IndexLimits m_limits;
 };

@@ -50,7 +50,7 @@ CCalibrator* MakeCalibrator(const std::unique_ptr<CCalibratorImp>& strategy) {
 
 bool CCalibrator::operator==(const CCalibrator& other) const {
   if (!IsInitialised() || !other.IsInitialised()) return IsInitialised() == other.IsInitialised();
-  return m_nStrategyID == other.m_nStrategyID &&
+  return m_strategyID == other.m_strategyID &&
          GetCalibrationError() == other.GetCalibrationError() &&
          GetIndexOffset() == other.GetIndexOffset() && m_limits == other.m_limits &&
          m_strategy->GetKWBData() == other.m_strategy->GetKWBData() &&
@@ -60,13 +60,13 @@ bool CCalibrator::operator==(const CCalibrator& other) const {
 std::ostream& operator<<(std::ostream& out, const CCalibrator& calibrator) {
   const int error = calibrator.GetCalibrationError();
   const auto& limits = calibrator.m_limits;
-  WriteText(out, "V3.0CCalibrator", calibrator.m_nStrategyID, error, calibrator.GetIndexOffset(),
+  WriteText(out, "V3.0CCalibrator", calibrator.m_strategyID, error, calibrator.GetIndexOffset(),
             limits.isSet, limits.min, limits.max);
   const std::unique_ptr<CKWBData> correction(calibrator.GetKWBData());
   out << (correction ? *correction : CKWBData());
 
-  const auto current = MakeConstants(calibrator.m_nStrategyID);
-  const auto saved = MakeConstants(calibrator.m_nStrategyID);
+  const auto current = MakeConstants(calibrator.m_strategyID);
+  const auto saved = MakeConstants(calibrator.m_strategyID);
   if (current && calibrator.GetCalibrationError() != CQTXError::CALIBRATOR_DYNAMICCAST) {
     calibrator.GetCalibConstants(current.get());
     calibrator.GetSavedCalibConstants(saved.get());
