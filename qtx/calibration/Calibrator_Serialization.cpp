@@ -1,4 +1,3 @@
-#include <cstdint>
 #include <sstream>
 
 #include "qtx/calibration/CalibrationKinds.h"

@@ -1,7 +1,6 @@
 #include "qtx/datainput/ColumnDumps.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <limits>
 #include <span>
 
