@@ -25,6 +25,9 @@ namespace ZELM::QTX {
 // - ApplyRawBounds().
 // - DoSerialize() and DoDeserialize(), for the record of m_current in a blob.
 //
+// What only some types have, such as reference blobs or constants to tune by hand, CCalibratorImp
+// refuses until Self overrides it.
+//
 // Every new set of constants goes through SetCalibConstants(), restored and switched ones as well.
 // A type that leaves a part of its work to a calibrator of another type extends this function and
 // SetIndexOffset() to pass both on, and GetCalibrationError() to report the errors of the other.

@@ -160,7 +160,7 @@ CQTXError::ERRORCODES CCalibrator::MassWidthToIndex(double mass, double massWidt
   return Guarded(
       kNeedsSuccess | kRecordsException,
       [&] {
-        indexWidth = -1.0;
+        indexWidth = -1.0;  // stays when the strategy throws
         indexWidth = m_limits.isSet ? IndexWidthWithinLimits(mass, massWidth)
                                     : IndexWidthFromStart(mass, massWidth);
         return GetCalibrationError();
