@@ -13,9 +13,8 @@
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/Distributions.h"
-#include "qtx/numerics/LeastSquaresLine.h"
-#include "qtx/numerics/MedFit.h"
 #include "qtx/numerics/Spline.h"
 
 namespace ZELM::QTX {

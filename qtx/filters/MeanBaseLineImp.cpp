@@ -6,7 +6,7 @@
 
 #include "qtx/filters/SpectrumAxis.h"
 #include "qtx/filters/VarianceNoise.h"
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/Averages.h"
 
 namespace ZELM::QTX {
 

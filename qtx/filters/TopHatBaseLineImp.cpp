@@ -9,7 +9,7 @@
 #include "qtx/filters/VarianceNoise.h"
 #include "qtx/foundation/Numbers.h"
 #include "qtx/noise/EstimateHistogramNoise.h"
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/MedFit.h"
 #include "qtx/numerics/filters1d/Morphology.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"

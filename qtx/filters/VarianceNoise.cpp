@@ -7,7 +7,7 @@
 #include <limits>
 #include <utility>
 
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/Averages.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -9,7 +9,7 @@
 #include "qtx/noise/NoiseBand.h"
 #include "qtx/noise/NoiseSegments.h"
 #include "qtx/noise/Summits.h"
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/filters1d/Morphology.h"
 
 namespace ZELM::QTX {

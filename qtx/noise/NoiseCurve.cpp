@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "qtx/numerics/Akima.h"
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/Averages.h"
 
 namespace ZELM::QTX {
 namespace {

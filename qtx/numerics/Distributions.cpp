@@ -10,6 +10,7 @@
 
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/HeapSelection.h"
 #include "qtx/numerics/LeastSquaresLine.h"
 

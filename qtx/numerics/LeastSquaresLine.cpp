@@ -1,13 +1,8 @@
 #include "qtx/numerics/LeastSquaresLine.h"
 
-namespace ZELM::QTX {
+#include "qtx/numerics/Averages.h"
 
-double Mean(std::span<const double> values) {
-  if (values.empty()) return 0.0;
-  double sum = 0.0;
-  for (double value : values) sum += value - values[0];
-  return values[0] + sum / static_cast<double>(values.size());
-}
+namespace ZELM::QTX {
 
 LeastSquaresLine::LeastSquaresLine(std::span<const double> x, std::span<const double> y)
     : meanX(Mean(x)), meanY(Mean(y)) {

@@ -4,9 +4,6 @@
 
 namespace ZELM::QTX {
 
-// 0 of no values, and exactly the common value when all are equal.
-double Mean(std::span<const double> values);
-
 // The straight line through points by least squares, from the deviations of x and y from their
 // means. Equal x give an sxx of exactly 0 and no slope.
 struct LeastSquaresLine {

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <optional>
+#include <span>
 
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/Strategy.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/LeastSquaresLine.h"
 
 namespace ZELM::QTX {
@@ -99,46 +99,6 @@ void FindBestSlope(LineThroughMedian& line, double slope, double standardError) 
   }
 }
 
-constexpr std::size_t kManyValues = 1000;
-
-// The value with a rank, counted from 1, by way of a sample: it tells between which two values the
-// one sought must lie, and few others do. Nothing when the sample is not typical.
-std::optional<double> SelectAmongFew(std::span<const double> values, std::size_t rank,
-                                     std::vector<double>& scratch) {
-  constexpr std::size_t kStride = 19;  // in step with no likely period of a signal
-  const std::size_t sampleSize = values.size() / kStride;
-  scratch.resize(values.size() + sampleSize);
-  const std::span<double> sample = std::span(scratch).last(sampleSize);
-  for (std::size_t i = 0; i < sampleSize; ++i) sample[i] = values[i * kStride];
-
-  // Three standard deviations of a rank in the sample; those of the median are the largest.
-  const auto margin = static_cast<std::size_t>(1.5 * std::sqrt(sampleSize)) + 1;
-  const std::size_t place = rank / kStride;
-  double low = -std::numeric_limits<double>::infinity();
-  double high = std::numeric_limits<double>::infinity();
-  auto begin = sample.begin();
-  if (place >= margin) {
-    begin += place - margin;
-    std::nth_element(sample.begin(), begin, sample.end(), AscendingNaNLast());
-    low = *begin;
-  }
-  if (place + margin < sampleSize) {
-    const auto end = sample.begin() + (place + margin);
-    std::nth_element(begin, end, sample.end(), AscendingNaNLast());
-    high = *end;
-  }
-
-  std::size_t below = 0, between = 0;
-  for (const double value : values) {
-    scratch[between] = value;
-    between += (low <= value) & (value <= high);  // without branches
-    below += value < low;
-  }
-  if (rank <= below || rank > below + between) return std::nullopt;
-  return CMedFit().select(static_cast<unsigned>(rank - below), static_cast<unsigned>(between),
-                          scratch.data());
-}
-
 }  // namespace
 
 double CMedFit::select(unsigned k, unsigned n, double* arr) const {
@@ -189,23 +149,6 @@ int CMedFit::medfit(const std::vector<double>& x, const std::vector<double>& y, 
     *absDev = line.MeanDeviation();
   });
   return status;
-}
-
-double Quantile(std::span<const double> values, double level, std::vector<double>& scratch) {
-  const auto n = static_cast<unsigned>(values.size());
-  const unsigned rank = std::clamp(static_cast<unsigned>(level * n + 0.5), 1u, std::max(n, 1u));
-  if (n >= kManyValues) {
-    if (const auto found = SelectAmongFew(values, rank, scratch)) return *found;
-  }
-  scratch.assign(values.begin(), values.end());
-  return CMedFit().select(rank, n, scratch.data());
-}
-
-double MeanAbsoluteDeviation(std::span<const double> values, double centre) {
-  if (values.empty()) return 0.0;
-  double sum = 0.0;
-  for (double value : values) sum += std::abs(value - centre);
-  return sum / static_cast<double>(values.size());
 }
 
 }  // namespace ZELM::QTX

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <span>
 #include <vector>
 
 namespace ZELM::QTX {
 
-// Order statistics and the straight line that outliers do not move. NaN counts as the largest
+// Order statistics, and the straight line that outliers hardly move. NaN counts as the largest
 // value.
 //
 // Status codes: 1, CENTRALSERVICES_MEDIANLEVEL for a level outside 0 to 1, CENTRALSERVICES_ALLOC
@@ -13,11 +12,11 @@ namespace ZELM::QTX {
 // missing outputs.
 class CMedFit {
  public:
-  // The k-th smallest of arr[0..n-1], k counted from 1; 0 of no values. Reorders arr.
+  // The k-th smallest of arr[0..n-1], counted from 1; 0 when n is 0. Reorders arr.
   double select(unsigned k, unsigned n, double* arr) const;
 
   // The value at a level between 0 (smallest) and 1 (largest) among the first n values, and the
-  // mean absolute deviation from it. Both are 0 of no values.
+  // mean absolute deviation from it. Both are 0 when there are no values.
   int medfit(const std::vector<double>& v, int n, double* quantile, double* meanAbsDev,
              double level) const;
   int medfit(const std::vector<double>& v, int n, double* quantile, double level) const;
@@ -29,11 +28,5 @@ class CMedFit {
   int medfit(const std::vector<double>& x, const std::vector<double>& y, int n, double* a,
              double* b, double* absDev) const;
 };
-
-// The same value at a level on any values; the scratch vector saves the allocation.
-double Quantile(std::span<const double> values, double level, std::vector<double>& scratch);
-
-// 0 of no values.
-double MeanAbsoluteDeviation(std::span<const double> values, double centre);
 
 }  // namespace ZELM::QTX

@@ -8,7 +8,6 @@
 #include <numeric>
 #include <random>
 
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
 
 namespace ZELM::QTX {
@@ -54,28 +53,6 @@ TEST(MedFit, GivesTheValueAtALevel) {
               CQTXError::CENTRALSERVICES_MEDIANLEVEL);
   }
   EXPECT_EQ(untouched, 7.0);
-}
-
-TEST(MedFit, FindsQuantilesOfManyValuesAsSortingDoes) {
-  std::mt19937 generator(1);
-  std::normal_distribution<double> normal;
-  std::vector<double> noise(5000), steps(5000), ramp(5000), gaps(5000), scratch;
-  for (std::size_t i = 0; i < noise.size(); ++i) {
-    noise[i] = normal(generator);
-    steps[i] = static_cast<double>(i % 19 == 0);  // far from what a sample of them tells
-    ramp[i] = -static_cast<double>(i);
-    gaps[i] = i % 3 == 0 ? kNaN : noise[i];
-  }
-  for (const std::vector<double>& values : {noise, steps, ramp, gaps}) {
-    std::vector<double> sorted = values;
-    std::ranges::sort(sorted, AscendingNaNLast());
-    for (const double level : {0.0, 0.02, 0.5, 0.65, 0.9, 1.0}) {
-      const std::size_t rank = std::max(static_cast<std::size_t>(level * 5000.0 + 0.5), 1ul);
-      const double expected = sorted[rank - 1];
-      const double quantile = Quantile(values, level, scratch);
-      EXPECT_TRUE(quantile == expected || (std::isnan(quantile) && std::isnan(expected)));
-    }
-  }
 }
 
 double MeanDeviationFromLine(const std::vector<double>& x, const std::vector<double>& y,

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/MedFit.h"
+#include "qtx/numerics/Averages.h"
 
 namespace ZELM::QTX {
 namespace {

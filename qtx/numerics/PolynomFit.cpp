@@ -6,7 +6,7 @@
 
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/MedFit.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/SingularValueDecomposition.h"
 
 namespace ZELM::QTX {

@@ -8,8 +8,7 @@
 
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/LeastSquaresLine.h"
-#include "qtx/numerics/MedFit.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/PolynomFit.h"
 #include "qtx/numerics/functions/PolynomialElements.h"
 

@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/Averages.h"
 #include "qtx/numerics/statistics/Ranking.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
 
