@@ -3,9 +3,9 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
-#include <numeric>
 #include <optional>
 
+#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXBaseException.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
 
@@ -27,10 +27,6 @@ std::optional<std::vector<double>> Errors(const CCalibratorImp& imp, const std::
   masses.resize(std::min(masses.size(), reference.size()));
   std::transform(masses.begin(), masses.end(), reference.begin(), masses.begin(), error);
   return masses;
-}
-
-double SumOfSquares(const std::vector<double>& values) {
-  return std::inner_product(values.begin(), values.end(), values.begin(), 0.0);
 }
 
 double StandardDeviation(const std::optional<std::vector<double>>& errors) {

@@ -29,7 +29,7 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   double DIndexToRaw(double index) const override {
     return IsGridUsable() ? Grid().Raw(this->GetIndexOffset() + index) : 0.0;
   }
-  int RawToIndex(double raw) const override { return SaturatingCast<int>(RawToDIndex(raw) + 0.5); }
+  int RawToIndex(double raw) const override { return NearestIndex(RawToDIndex(raw)); }
   double RawToDIndex(double raw) const override {
     return IsGridUsable() ? Grid().Index(raw) - this->GetIndexOffset() : 0.0;
   }

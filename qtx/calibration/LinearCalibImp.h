@@ -15,7 +15,7 @@ class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrati
   using CalibrationType::RawToIndex;
   double IndexToRaw(int index) const override { return DIndexToRaw(index); }
   double DIndexToRaw(double index) const override { return index + GetIndexOffset(); }
-  int RawToIndex(double raw) const override { return SaturatingCast<int>(RawToDIndex(raw) + 0.5); }
+  int RawToIndex(double raw) const override { return NearestIndex(RawToDIndex(raw)); }
   double RawToDIndex(double raw) const override { return raw - GetIndexOffset(); }
   ERRORCODES IndexToRaw(const std::vector<int>& index, std::vector<double>& raw) const override;
   ERRORCODES DIndexToRaw(const std::vector<double>& index, std::vector<double>& raw) const override;

@@ -9,7 +9,7 @@ OBinaryBase& operator<<(OBinaryBase& stream, const CMagicNumber& magic) {
 }
 
 OBinaryBase& operator<<(OBinaryBase& stream, const CVersionNumber& version) {
-  if (!version.IsInitialized()) throw CHvkSuppException(31);
+  if (!version.IsInitialized()) throw CHvkSuppException(CHvkSuppException::NO_VERSION_TO_WRITE);
   return stream << version.GetMajorNumber() << version.GetMinorNumber();
 }
 
@@ -25,7 +25,7 @@ IBinaryBase& operator>>(IBinaryBase& stream, CVersionNumber& version) {
   stream >> majorNumber >> minorNumber;
   const CVersionNumber found(majorNumber, minorNumber);
   if (version.IsInitialized() && version != found) {
-    throw CHvkSuppException(32,
+    throw CHvkSuppException(CHvkSuppException::WRONG_VERSION,
                             "Found V" + found.AsString() + " but expecting V" + version.AsString());
   }
   version = found;

@@ -44,7 +44,7 @@ class IBinaryBase : public virtual BinaryBase {
 
   virtual void read(void* buffer, unsigned int byteCount) = 0;
 
-  // For hosts that look around in their streams; the library only reads on.
+  // The library reads every stream from its start to its end and calls none of these.
   virtual std::int64_t tell() = 0;
   virtual void seek(std::int64_t position) = 0;
   virtual bool eof() = 0;
@@ -77,14 +77,15 @@ requires StreamValue<T> || std::same_as<T, std::int64_t> || std::same_as<T, std:
 
 OBinaryBase& operator<<(OBinaryBase& stream, const CMagicNumber& magic);
 
-// Throws a CHvkSuppException 31 when the version is not initialized.
+// Throws a CHvkSuppException NO_VERSION_TO_WRITE when the version is not initialized.
 OBinaryBase& operator<<(OBinaryBase& stream, const CVersionNumber& version);
 
-// Reads a magic number and throws a CHvkSuppException 25 when it is not the expected one.
+// Reads a magic number and throws a CHvkSuppException WRONG_MAGIC_NUMBER when it is not the
+// expected one.
 IBinaryBase& operator>>(IBinaryBase& stream, const CMagicNumber& expected);
 
-// Reads a version. It must equal the one given, or a CHvkSuppException 32 is thrown; a version that
-// is not initialized takes it over.
+// Reads a version. A version that is not initialized takes it over; any other must equal it, or a
+// CHvkSuppException WRONG_VERSION is thrown.
 IBinaryBase& operator>>(IBinaryBase& stream, CVersionNumber& version);
 
 }  // namespace ZELM::HVK::GENERIC

@@ -36,9 +36,23 @@ class CHvkException : public HVKBaseException {
   std::string m_text;
 };
 
-// A fault with a code, as the binary streams throw it. The code's message takes in the argument.
+// A fault with a code, as the binary streams throw it. Each code has a message, into which the
+// argument is put.
 class CHvkSuppException : public CHvkException {
  public:
+  // The codes that this library throws. Hosts may throw others: their messages are known here, too.
+  enum Code : int {
+    WRONG_MAGIC_NUMBER = 25,
+    // A version was used that has no numbers yet.
+    NO_VERSION_AS_STRING = 26,
+    NO_VERSION_AS_LONG = 27,
+    NO_MAJOR_NUMBER = 28,
+    NO_MINOR_NUMBER = 29,
+    NO_VERSION_TO_COMPARE = 30,
+    NO_VERSION_TO_WRITE = 31,
+    WRONG_VERSION = 32,
+  };
+
   explicit CHvkSuppException(int code, const std::string& argument = {},
                              const std::string& sourceFile = {}, int line = 0);
 

@@ -60,9 +60,13 @@ std::string CMagicNumber::ClassName(std::uint32_t value) {
 }
 
 void CMagicNumber::Check(std::uint32_t found) const {
+  // The place that this message has always named, whatever file it is thrown from.
+  constexpr const char* kSourceFile = ".\\Magic";
+  constexpr int kSourceLine = 239;
   if (found == m_value) return;
-  throw CHvkSuppException(25, "Found " + Describe(found) + " but expected " + Describe(m_value),
-                          ".\\Magic", 239);
+  throw CHvkSuppException(CHvkSuppException::WRONG_MAGIC_NUMBER,
+                          "Found " + Describe(found) + " but expected " + Describe(m_value),
+                          kSourceFile, kSourceLine);
 }
 
 IBinaryBase& CMagicNumber::Deserialize(IBinaryBase& stream) {
@@ -75,29 +79,29 @@ void CVersionNumber::Require(int codeOfMissingNumbers) const {
 }
 
 std::string CVersionNumber::AsString() const {
-  Require(26);
+  Require(CHvkSuppException::NO_VERSION_AS_STRING);
   return std::to_string(m_major) + "." + std::to_string(m_minor);
 }
 
 std::uint32_t CVersionNumber::AsLong() const {
-  Require(27);
+  Require(CHvkSuppException::NO_VERSION_AS_LONG);
   return std::uint32_t{m_major} << 16 | m_minor;
 }
 
 std::uint16_t CVersionNumber::GetMajorNumber() const {
-  Require(28);
+  Require(CHvkSuppException::NO_MAJOR_NUMBER);
   return m_major;
 }
 
 std::uint16_t CVersionNumber::GetMinorNumber() const {
-  Require(29);
+  Require(CHvkSuppException::NO_MINOR_NUMBER);
   return m_minor;
 }
 
 bool CVersionNumber::operator==(const CVersionNumber& other) const {
   if (this == &other) return true;
-  Require(30);
-  other.Require(30);
+  Require(CHvkSuppException::NO_VERSION_TO_COMPARE);
+  other.Require(CHvkSuppException::NO_VERSION_TO_COMPARE);
   return AsLong() == other.AsLong();
 }
 

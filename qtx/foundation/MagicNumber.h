@@ -22,7 +22,7 @@ class CMagicNumber {
   static std::string ClassName(std::uint32_t value);
   std::string ClassName() const { return ClassName(m_value); }
 
-  // Throws a CHvkSuppException 25 when a number found in a stream is not this one.
+  // Throws a CHvkSuppException WRONG_MAGIC_NUMBER when a number found in a stream is not this one.
   void Check(std::uint32_t found) const;
 
   // Checks the next number of the stream, or takes it over when there is none here yet.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <span>
 
 namespace ZELM::QTX {
@@ -19,6 +20,9 @@ constexpr Int SaturatingCast(double value, Int ofNaN = 0) {
   return static_cast<Int>(value);
 }
 
+// The index of the data point nearest to a fractional index; halves go up.
+constexpr int NearestIndex(double index) { return SaturatingCast<int>(index + 0.5); }
+
 inline bool AllFinite(std::span<const double> values) {
   return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });
 }
@@ -31,6 +35,10 @@ struct AscendingNaNLast {
 struct DescendingNaNLast {
   constexpr bool operator()(double a, double b) const { return a > b || (a == a && b != b); }
 };
+
+inline double SumOfSquares(std::span<const double> values) {
+  return std::inner_product(values.begin(), values.end(), values.begin(), 0.0);
+}
 
 // The variance as mean of squares minus squared mean, which rounding can make slightly negative.
 constexpr double VarianceFromMeans(double meanOfSquares, double mean) {

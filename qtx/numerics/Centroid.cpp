@@ -6,6 +6,7 @@
 #include <functional>
 #include <vector>
 
+#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/Strategy.h"
 #include "qtx/numerics/Integration.h"
@@ -190,8 +191,8 @@ struct Moments {
   double first = 0.0;
 
   void Add(const double* y, const Peak& peak, bool partialEnds) {
-    const auto a = static_cast<std::int64_t>(std::ceil(peak.leftLimit));
-    const auto b = static_cast<std::int64_t>(std::floor(peak.rightLimit));
+    const auto a = SaturatingCast<std::int64_t>(std::ceil(peak.leftLimit));
+    const auto b = SaturatingCast<std::int64_t>(std::floor(peak.rightLimit));
     const auto height = [&](std::int64_t index) { return y[index] - peak.cut; };
     const auto add = [this](double part, double position) {
       area += part;
@@ -307,8 +308,8 @@ struct AreaIntegrator {
         y.push_back(height);
       };
       // The start is rounded to the nearest point, the end stops at the crossing.
-      const auto first = static_cast<std::int64_t>(from + 0.5);
-      const auto last = static_cast<std::int64_t>(to);
+      const std::int64_t first = NearestIndex(from);
+      const std::int64_t last = SaturatingCast<std::int64_t>(to);
       if (static_cast<double>(first) > from) add(from, 0.0);
       for (std::int64_t j = first; j <= last; ++j) {
         add(static_cast<double>(j), profile.y[j] - level);

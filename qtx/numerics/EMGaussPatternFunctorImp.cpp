@@ -16,8 +16,6 @@ std::vector<double> RelativeStart(std::size_t count) {
   return relative;
 }
 
-std::int64_t NearestIndex(double index) { return SaturatingCast<std::int32_t>(index + 0.5); }
-
 }  // namespace
 
 CEMGaussPatternFunctorImp::CEMGaussPatternFunctorImp(const std::vector<CDoubleFunctor*>& functors,
@@ -67,7 +65,7 @@ double CEMGaussPatternFunctorImp::Value(double x) const {
 void CEMGaussPatternFunctorImp::SetProfile(const std::vector<double>& x, std::size_t pattern) {
   const CPatternFunctor& functor = *m_patterns[pattern];
   const std::int64_t first = NearestIndex(functor.GetXMin());
-  const std::int64_t last = std::max(first, NearestIndex(functor.GetXMax()));
+  const std::int64_t last = std::max<std::int64_t>(first, NearestIndex(functor.GetXMax()));
   const std::int64_t points = static_cast<std::int64_t>(x.size());
   const std::int64_t begin = std::clamp<std::int64_t>(first, 0, points);
   const std::int64_t end = std::clamp(last + 1, begin, points);

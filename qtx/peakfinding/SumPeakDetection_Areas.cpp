@@ -108,7 +108,7 @@ int SumPeakDetection::FindAreasAndWidths(CSumPeakFinderResult& peaks, bool areas
 // The area in units of intensity times mass, without a baseline.
 double SumPeakDetection::Integrate(double start, double end) const {
   const auto nearest = [&](double index) {
-    return std::clamp(SaturatingCast<int>(index + 0.5), 0, LastIndex());
+    return std::clamp(NearestIndex(index), 0, LastIndex());
   };
   double area = 0.0, massPerPoint = 0.0;
   int error;

@@ -19,8 +19,6 @@ struct CentroidRules {
   bool cutWidth = false;
 };
 
-int NearestIndex(double index) { return SaturatingCast<int>(index + 0.5); }
-
 }  // namespace
 
 // The centre of mass of what lies above the cut level, and where the peak crosses this level and

@@ -107,7 +107,7 @@ class PeakCollector {
     const double mass = m_calibrator != nullptr ? m_calibrator->DIndexToMass(position) : -1.0;
     if (mass < m_limits.startMass || mass > m_limits.endMass) return;
 
-    const int index = SaturatingCast<int>(position + 0.5);
+    const int index = NearestIndex(position);
     double ratio = PeakValues::kSNRatio.Filler();
     if (const std::optional<double> noise = m_noise.At(index, mass)) {
       ratio = *noise == 0.0 ? intensity : intensity / *noise;

@@ -10,6 +10,7 @@
 #include <numeric>
 #include <utility>
 
+#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
 
 namespace ZELM::QTX {
@@ -124,10 +125,6 @@ void LevelFirstHalf(Signal& signal) {
                                           [](double a, double b) { return b < a ? b : a; });
   for (auto value = signal.begin(); value <= middle; ++value) *value -= smallest;
   std::fill(middle + 1, signal.end(), 0.0);
-}
-
-double SumOfSquares(const Signal& signal) {
-  return std::inner_product(signal.begin(), signal.end(), signal.begin(), 0.0);
 }
 
 // Half the squared distance between a measured signal and an estimate that the kernel has spread.

@@ -7,6 +7,7 @@
 #include <functional>
 #include <numeric>
 
+#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
 
 namespace ZELM::QTX {
@@ -41,12 +42,6 @@ Signal GaussianKernel(std::size_t n, double sigma) {
     kernel[i] = std::exp(-0.5 * distance * distance / (sigma * sigma));
   }
   return kernel;
-}
-
-double SumOfSquares(const Signal& signal) {
-  double sum = 0.0;
-  for (const double value : signal) sum += value * value;
-  return sum;
 }
 
 TEST(FFTW3Imp, MultipliesAndDividesValueByValue) {

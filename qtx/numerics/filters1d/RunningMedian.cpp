@@ -121,7 +121,7 @@ class RankedWindow {
 // The rank of the quantile in a window, counted from 0.
 unsigned RankOfLevel(unsigned blockSize, double level) {
   const double evenSize = blockSize + blockSize % 2;
-  auto rank = static_cast<unsigned>(evenSize * level + 0.5);
+  auto rank = SaturatingCast<unsigned>(evenSize * level + 0.5);
   if (rank > 0) --rank;
   return std::min(rank, blockSize - 1);
 }
@@ -207,8 +207,8 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<do
       out.clear();
       return CQTXError::QTX_OK;
     }
-    const auto keptBlockSize = static_cast<unsigned>(static_cast<double>(kept.size()) * nBlockSize /
-                                                     static_cast<double>(count));
+    const auto keptBlockSize = SaturatingCast<unsigned>(static_cast<double>(kept.size()) *
+                                                        nBlockSize / static_cast<double>(count));
     const auto status = RunningMedian(kept, keptBlockSize, dLevel, kept, true, false);
     if (status != CQTXError::QTX_OK) return status;
     out.resize(count);
