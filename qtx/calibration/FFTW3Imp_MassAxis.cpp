@@ -82,21 +82,21 @@ LinearSpectrum Resample(std::span<const double> intensities, const CCalibrator& 
 }
 
 // The transform of a signal less its mean.
-Spectrum Transform(Imp& imp, Signal signal, int& err) {
+Spectrum Transform(Imp& imp, Signal signal, int& error) {
   const int size = PaddedSize(signal.size());
   Subtract(PaddedMean(signal), signal);
   signal.resize(size);
   Spectrum spectrum(size / 2 + 1);
-  imp.RealForward(size, signal.data(), spectrum.data(), err);
+  imp.RealForward(size, signal.data(), spectrum.data(), error);
   return spectrum;
 }
 
 // Of two transformed signals a and b: element k is the sum of a[i + k] * b[i], times their length.
 // Negative lags are at the end.
-Signal Covariance(Imp& imp, Spectrum a, const Spectrum& b, int& err) {
+Signal Covariance(Imp& imp, Spectrum a, const Spectrum& b, int& error) {
   for (std::size_t k = 0; k < a.size(); ++k) a[k] *= std::conj(b[k]);
   Signal covariance(2 * (a.size() - 1));
-  imp.RealBackward(static_cast<int>(covariance.size()), a.data(), covariance.data(), err);
+  imp.RealBackward(static_cast<int>(covariance.size()), a.data(), covariance.data(), error);
   return covariance;
 }
 
@@ -118,15 +118,15 @@ void Imp::LinearizeForFFT(std::vector<double>::const_iterator first,
                           std::vector<double>::const_iterator last, CCalibrator& calibrator,
                           bool subtractMean, unsigned int factor, double& mean,
                           std::vector<double>* masses, std::vector<double>* values,
-                          CCalibrator& linearCalibrator, int& err) {
+                          CCalibrator& linearCalibrator, int& error) {
   factor = std::max(factor, 1u);
   if (last < first || !FitsTransform(last - first, factor)) {
-    err = CQTXError::FFT_ARRAYSIZE;
+    error = CQTXError::FFT_ARRAYSIZE;
     return;
   }
   LinearSpectrum spectrum = Resample({first, last}, calibrator, factor);
-  err = spectrum.error;
-  if (err == CQTXError::QTX_OK) {
+  error = spectrum.error;
+  if (error == CQTXError::QTX_OK) {
     mean = PaddedMean(spectrum.intensities);
     if (subtractMean) Subtract(mean, spectrum.intensities);
     const std::size_t points = spectrum.masses.size();
@@ -143,24 +143,24 @@ void Imp::LinearizeForFFT(std::vector<double>::const_iterator first,
 
 void Imp::AutoCorrelationAndCovariance(std::vector<double>& intensities, CCalibrator& calibrator,
                                        std::vector<double>* lags, std::vector<double>* covariance,
-                                       std::vector<double>* correlation, int& err) {
+                                       std::vector<double>* correlation, int& error) {
   if (!lags || (!covariance && !correlation)) {
-    err = CQTXError::FFT_POINTER;
+    error = CQTXError::FFT_POINTER;
     return;
   }
   if (!FitsTransform(intensities.size())) {
-    err = CQTXError::FFT_ARRAYSIZE;
+    error = CQTXError::FFT_ARRAYSIZE;
     return;
   }
   LinearSpectrum spectrum = Resample(intensities, calibrator);
-  err = spectrum.error;
+  error = spectrum.error;
   *lags = std::move(spectrum.masses);
-  if (err != CQTXError::QTX_OK) return;
+  if (error != CQTXError::QTX_OK) return;
 
-  const Spectrum transformed = Transform(*this, std::move(spectrum.intensities), err);
-  if (err != CQTXError::QTX_OK) return;
-  Signal result = Covariance(*this, transformed, transformed, err);
-  if (err != CQTXError::QTX_OK) return;
+  const Spectrum transformed = Transform(*this, std::move(spectrum.intensities), error);
+  if (error != CQTXError::QTX_OK) return;
+  Signal result = Covariance(*this, transformed, transformed, error);
+  if (error != CQTXError::QTX_OK) return;
 
   result.resize(lags->size());
   for (std::size_t i = 0; i < lags->size(); ++i) {
@@ -168,7 +168,7 @@ void Imp::AutoCorrelationAndCovariance(std::vector<double>& intensities, CCalibr
   }
   if (covariance) *covariance = result;
   if (result[0] == 0.0) {
-    err = CQTXError::FFT_CORRZERO;
+    error = CQTXError::FFT_CORRZERO;
   } else if (correlation) {
     Scale(result, 1.0 / result[0], *correlation);
   }
@@ -178,27 +178,27 @@ void Imp::PatternCrossCorrelationAndCovariance(
     std::vector<double>& intensities, CCalibrator& calibrator, std::vector<double>& patternMasses,
     std::vector<double>& patternIntensities, std::vector<double>& patternWidths, double dataZeroLag,
     std::vector<double>* lags, std::vector<double>* covariance, std::vector<double>* correlation,
-    int& err) {
+    int& error) {
   constexpr double kSigmaOfWidth = 0.424661;
   const std::size_t peaks = patternMasses.size();
-  err = CQTXError::QTX_OK;
+  error = CQTXError::QTX_OK;
   if (!lags || (!covariance && !correlation)) {
-    err = CQTXError::FFT_POINTER;
+    error = CQTXError::FFT_POINTER;
   } else if (!FitsTransform(intensities.size()) || patternIntensities.size() != peaks ||
              patternWidths.size() != peaks) {
-    err = CQTXError::FFT_ARRAYSIZE;
+    error = CQTXError::FFT_ARRAYSIZE;
   } else if (!(dataZeroLag > 0.0)) {
-    err = CQTXError::FFT_CORRZERO;
+    error = CQTXError::FFT_CORRZERO;
   }
-  if (err != CQTXError::QTX_OK) return;
+  if (error != CQTXError::QTX_OK) return;
 
   LinearSpectrum spectrum = Resample(intensities, calibrator);
-  err = spectrum.error;
+  error = spectrum.error;
   *lags = std::move(spectrum.masses);
-  if (err != CQTXError::QTX_OK) return;
+  if (error != CQTXError::QTX_OK) return;
   const std::size_t points = lags->size();
-  const Spectrum data = Transform(*this, std::move(spectrum.intensities), err);
-  if (err != CQTXError::QTX_OK) return;
+  const Spectrum data = Transform(*this, std::move(spectrum.intensities), error);
+  if (error != CQTXError::QTX_OK) return;
 
   Signal model(points);
   for (std::size_t k = 0; k < peaks; ++k) {
@@ -206,15 +206,15 @@ void Imp::PatternCrossCorrelationAndCovariance(
                                 patternMasses[k], patternWidths[k] * kSigmaOfWidth,
                                 patternIntensities[k], true, 0);
   }
-  const Spectrum pattern = Transform(*this, std::move(model), err);
-  if (err != CQTXError::QTX_OK) return;
+  const Spectrum pattern = Transform(*this, std::move(model), error);
+  if (error != CQTXError::QTX_OK) return;
   const double patternZeroLag = Variance(pattern);
   if (patternZeroLag == 0.0) {
-    err = CQTXError::FFT_CORRZERO;
+    error = CQTXError::FFT_CORRZERO;
     return;
   }
-  const Signal circular = Covariance(*this, data, pattern, err);
-  if (err != CQTXError::QTX_OK) return;
+  const Signal circular = Covariance(*this, data, pattern, error);
+  if (error != CQTXError::QTX_OK) return;
 
   lags->resize(2 * points);
   for (std::size_t i = 0; i < lags->size(); ++i) {

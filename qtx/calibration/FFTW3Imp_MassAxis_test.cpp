@@ -39,10 +39,10 @@ TEST(MassAxis, ResamplesAFlightTimeSpectrum) {
     Signal masses, values;
     CCalibrator linear;
     double mean = 0.0;
-    int err = 0;
+    int error = 0;
     CFFT<double, double>().LinearizeForFFT(intensities.begin(), intensities.end(), calibrator, true,
-                                           factor, mean, &masses, &values, linear, err);
-    ASSERT_EQ(err, CQTXError::QTX_OK);
+                                           factor, mean, &masses, &values, linear, error);
+    ASSERT_EQ(error, CQTXError::QTX_OK);
     ASSERT_EQ(values.size(), factor == 2 ? 4096u : 2048u);
     ASSERT_EQ(masses.size(), values.size());
     EXPECT_NEAR(masses[0], calibrator.IndexToMass(0), 1e-9);
@@ -63,10 +63,11 @@ TEST(MassAxis, AutoCorrelationAgreesWithItsDefinition) {
   for (double& value : intensities) value = random.UniformRandom();
   CCalibrator calibrator = Linear(500.0, 0.25);
   Signal lags, covariance, correlation;
-  int err = 0;
+  int error = 0;
   CFFT<double, double> fft;
-  fft.AutoCorrelationAndCovariance(intensities, calibrator, &lags, &covariance, &correlation, err);
-  ASSERT_EQ(err, CQTXError::QTX_OK);
+  fft.AutoCorrelationAndCovariance(intensities, calibrator, &lags, &covariance, &correlation,
+                                   error);
+  ASSERT_EQ(error, CQTXError::QTX_OK);
 
   constexpr double kPaddedSize = 256.0;
   const double mean = std::accumulate(intensities.begin(), intensities.end(), 0.0) / kPaddedSize;
@@ -81,7 +82,7 @@ TEST(MassAxis, AutoCorrelationAgreesWithItsDefinition) {
   }
 
   Signal alone;
-  fft.AutoCorrelationAndCovariance(intensities, calibrator, &lags, nullptr, &alone, err);
+  fft.AutoCorrelationAndCovariance(intensities, calibrator, &lags, nullptr, &alone, error);
   EXPECT_EQ(alone, correlation);
 }
 
@@ -99,12 +100,12 @@ TEST(MassAxis, CrossCorrelationFindsAShiftedPattern) {
 
   CFFT<double, double> fft;
   Signal lags, autoCovariance, covariance, correlation;
-  int err = 0;
-  fft.AutoCorrelationAndCovariance(intensities, calibrator, &lags, &autoCovariance, nullptr, err);
+  int error = 0;
+  fft.AutoCorrelationAndCovariance(intensities, calibrator, &lags, &autoCovariance, nullptr, error);
   fft.PatternCrossCorrelationAndCovariance(intensities, calibrator, centres, heights, widths,
                                            autoCovariance[0], &lags, &covariance, &correlation,
-                                           err);
-  ASSERT_EQ(err, CQTXError::QTX_OK);
+                                           error);
+  ASSERT_EQ(error, CQTXError::QTX_OK);
   ASSERT_EQ(lags.size(), 1600u);
   ASSERT_EQ(correlation.size(), 1600u);
   EXPECT_NEAR(lags.front(), -200.0, 1e-9);
@@ -118,10 +119,10 @@ TEST(MassAxis, RefusesWhatCannotBeCorrelated) {
   CFFT<double, double> fft;
   CCalibrator calibrator = Linear(500.0, 0.25), none;
   Signal intensities{1.0, 2.0, 3.0}, empty, zeros(3), peak{500.25}, lags, out;
-  int err = 0;
+  int error = 0;
   const auto autoError = [&](Signal& y, CCalibrator& c, Signal* l, Signal* s) {
-    fft.AutoCorrelationAndCovariance(y, c, l, nullptr, s, err);
-    return err;
+    fft.AutoCorrelationAndCovariance(y, c, l, nullptr, s, error);
+    return error;
   };
   EXPECT_EQ(autoError(intensities, calibrator, nullptr, &out), CQTXError::FFT_POINTER);
   EXPECT_EQ(autoError(intensities, calibrator, &lags, nullptr), CQTXError::FFT_POINTER);
@@ -131,8 +132,8 @@ TEST(MassAxis, RefusesWhatCannotBeCorrelated) {
 
   const auto crossError = [&](Signal& m, Signal& h, double zeroLag) {
     fft.PatternCrossCorrelationAndCovariance(intensities, calibrator, m, h, m, zeroLag, &lags, &out,
-                                             nullptr, err);
-    return err;
+                                             nullptr, error);
+    return error;
   };
   EXPECT_EQ(crossError(peak, peak, 1.0), CQTXError::QTX_OK);
   EXPECT_EQ(crossError(peak, empty, 1.0), CQTXError::FFT_ARRAYSIZE);
@@ -143,8 +144,8 @@ TEST(MassAxis, RefusesWhatCannotBeCorrelated) {
   CCalibrator linear;
   const auto linearError = [&](std::size_t points, unsigned int factor) {
     fft.LinearizeForFFT(intensities.begin(), intensities.begin() + points, calibrator, false,
-                        factor, mean, nullptr, nullptr, linear, err);
-    return err;
+                        factor, mean, nullptr, nullptr, linear, error);
+    return error;
   };
   EXPECT_EQ(linearError(0, 1), CQTXError::FFT_ARRAYSIZE);
   EXPECT_EQ(linearError(3, 4000000000), CQTXError::FFT_ARRAYSIZE);

@@ -120,7 +120,7 @@ void CSpectrumFunction::EMGaussian(ConstIterator x, Iterator y, int n, double ce
 
 void CSpectrumFunction::EMGMaximum(double& xMax, double& yMax, double centre, double sigma,
                                    double tau, double area) {
-  m_nErrorCode = CQTXError::QTX_OK;
+  m_errorCode = CQTXError::QTX_OK;
   if (tau < kNegligibleTail * sigma) {
     xMax = centre;
     yMax = NormGaussianHeight(sigma, area);
@@ -131,12 +131,12 @@ void CSpectrumFunction::EMGMaximum(double& xMax, double& yMax, double centre, do
   while (!(slope(centre + factor * tau) <= 0.0)) {
     factor *= 2.0;
     if (factor > 100.0) {
-      m_nErrorCode = CQTXError::CFUNCTIONS_EMGMAXIMUM_NOINCLUSION;
+      m_errorCode = CQTXError::CFUNCTIONS_EMGMAXIMUM_NOINCLUSION;
       return;
     }
   }
   CBrentSolver().FindRoot(centre, centre + factor * tau, slope, kEMGMaximumTolerance, xMax,
-                          m_nErrorCode);
+                          m_errorCode);
   yMax = EMGaussian(xMax, centre, sigma, tau, area);
 }
 
@@ -144,12 +144,12 @@ void CSpectrumFunction::EMGCharacteristics(double& xMax, double& yMax, double& f
                                            double& right, double centre, double sigma, double tau,
                                            double area) {
   EMGMaximum(xMax, yMax, centre, sigma, tau, area);
-  if (m_nErrorCode != CQTXError::QTX_OK) return;
+  if (m_errorCode != CQTXError::QTX_OK) return;
   const CBrentSolver solver;
   const CEMGFwhmFunctor belowHalf(centre, sigma, tau, area, yMax);
-  solver.FindRoot(centre - 5.0 * sigma, xMax, belowHalf, kHalfHeightTolerance, left, m_nErrorCode);
+  solver.FindRoot(centre - 5.0 * sigma, xMax, belowHalf, kHalfHeightTolerance, left, m_errorCode);
   solver.FindRoot(xMax, xMax + 10.0 * (sigma + tau), belowHalf, kHalfHeightTolerance, right,
-                  m_nErrorCode);
+                  m_errorCode);
   fwhm = right - left;
 }
 

@@ -53,7 +53,7 @@ class CSpectrumFunction {
                           double centre, double sigma, double tau, double area);
   void EMGCharacteristics(double& xMax, double& yMax, double& fwhm, double centre, double sigma,
                           double tau, double area);
-  int GetErrorCode() const { return m_nErrorCode; }
+  int GetErrorCode() const { return m_errorCode; }
 
   // Positive left of the maximum of an EMG, negative right of it.
   static double EMG_hfunc1(double x, double centre, double sigma, double tau);
@@ -108,7 +108,7 @@ class CSpectrumFunction {
   void GenTestData(std::vector<double>& x, std::vector<double>& y, int type);
 
  private:
-  int m_nErrorCode = CQTXError::QTX_OK;
+  int m_errorCode = CQTXError::QTX_OK;
   CRandom0Imp m_random;
 };
 

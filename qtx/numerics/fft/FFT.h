@@ -17,10 +17,10 @@ class CFFTImp;
 // either one array of complex values or, in split form, a vector of real parts and one of imaginary
 // parts. Nothing is normalised: a transform there and back multiplies a signal by n.
 //
-// Every operation writes its status into err: QTX_OK, FFT_POINTER for a missing array or too little
-// memory for a plan, FFT_ARRAYSIZE for lengths that are 0 or do not fit, FFT_EXCEPTION for an
-// exception, which the caller receives as well. One object serves one thread at a time; any number
-// of objects work side by side.
+// Every operation writes its status into error: QTX_OK, FFT_POINTER for a missing array or too
+// little memory for a plan, FFT_ARRAYSIZE for lengths that are 0 or do not fit, FFT_EXCEPTION for
+// an exception, which the caller receives as well. One object serves one thread at a time; any
+// number of objects work side by side.
 template <class TReal, class TM>
 class CFFT;
 
@@ -35,8 +35,8 @@ class CFFT<double, double> {
   CFFT& operator=(const CFFT& other);
   virtual ~CFFT();
 
-  E_FFTMode GetStrategyID() const { return m_eStrategyID; }
-  int GetErrCode() const { return m_nErrCode; }
+  E_FFTMode GetStrategyID() const { return m_mode; }
+  int GetErrCode() const { return m_errorCode; }
 
   // Arrays for the transforms below, null when memory is short. Other arrays serve as well, but are
   // copied when they are not aligned as FFTW needs it.
@@ -47,15 +47,15 @@ class CFFT<double, double> {
 
   // Transform between n values and n / 2 + 1 complex values; `in` and `out` are distinct arrays.
   // The way back destroys the contents of `in`.
-  void RealForward(int n, double* in, std::complex<double>* out, int& err);
-  void RealBackward(int n, std::complex<double>* in, double* out, int& err);
+  void RealForward(int n, double* in, std::complex<double>* out, int& error);
+  void RealBackward(int n, std::complex<double>* in, double* out, int& error);
 
   // The same in split form. Vectors may be longer than needed, and outputs grow when they are
   // shorter.
   void RealForward(int n, const std::vector<double>* in, std::vector<double>* re,
-                   std::vector<double>* im, int& err);
+                   std::vector<double>* im, int& error);
   void RealBackward(int n, const std::vector<double>* re, const std::vector<double>* im,
-                    std::vector<double>* out, int& err);
+                    std::vector<double>* out, int& error);
 
   // Operations over a mass axis. An error of the calibrator becomes the status; FFT_CORRZERO says
   // that a spectrum or pattern is nothing but zeros.
@@ -67,13 +67,13 @@ class CFFT<double, double> {
                                std::vector<double>::const_iterator last, CCalibrator& calibrator,
                                bool subtractMean, unsigned int factor, double& mean,
                                std::vector<double>* masses, std::vector<double>* values,
-                               CCalibrator& linearCalibrator, int& err);
+                               CCalibrator& linearCalibrator, int& error);
 
   // The autocovariance of a spectrum over mass lags, and the same divided by its value at lag 0.
   virtual void AutoCorrelationAndCovariance(std::vector<double>& intensities,
                                             CCalibrator& calibrator, std::vector<double>* lags,
                                             std::vector<double>* covariance,
-                                            std::vector<double>* correlation, int& err);
+                                            std::vector<double>* correlation, int& error);
 
   // The covariance of a spectrum with a pattern of Gaussian peaks (widths at half height) over mass
   // lags, and the same as correlation coefficient. The pattern lies on the mass axis of the
@@ -83,28 +83,28 @@ class CFFT<double, double> {
       std::vector<double>& intensities, CCalibrator& calibrator, std::vector<double>& patternMasses,
       std::vector<double>& patternIntensities, std::vector<double>& patternWidths,
       double dataZeroLag, std::vector<double>* lags, std::vector<double>* covariance,
-      std::vector<double>* correlation, int& err);
+      std::vector<double>* correlation, int& error);
 
   // a / b and a * b, value by value. Where b vanishes the quotient is 0.
   virtual void ComplexDivision(std::vector<double>* aRe, std::vector<double>* aIm,
                                const std::vector<double>* bRe, const std::vector<double>* bIm,
-                               int& err);
+                               int& error);
   virtual void ComplexMultiplication(std::vector<double>* outRe, std::vector<double>* outIm,
                                      const std::vector<double>* aRe, const std::vector<double>* aIm,
                                      const std::vector<double>* bRe, const std::vector<double>* bIm,
-                                     int& err);
+                                     int& error);
   virtual void ComplexMultiplication(std::vector<double>* aRe, std::vector<double>* aIm,
                                      const std::vector<double>* bRe, const std::vector<double>* bIm,
-                                     int& err);
+                                     int& error);
 
   // The largest and the sum of the squared magnitudes.
-  virtual double MaxNorm(const std::vector<double>* re, const std::vector<double>* im, int& err);
-  virtual double L2Norm(const std::vector<double>* re, const std::vector<double>* im, int& err);
+  virtual double MaxNorm(const std::vector<double>* re, const std::vector<double>* im, int& error);
+  virtual double L2Norm(const std::vector<double>* re, const std::vector<double>* im, int& error);
 
  private:
-  std::unique_ptr<CFFTImp<double, double>> m_pImp;
-  E_FFTMode m_eStrategyID;
-  int m_nErrCode;
+  std::unique_ptr<CFFTImp<double, double>> m_strategy;
+  E_FFTMode m_mode;
+  int m_errorCode;
 };
 
 }  // namespace ZELM::QTX

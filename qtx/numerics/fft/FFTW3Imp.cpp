@@ -37,14 +37,14 @@ Complex Quotient(Complex a, Complex b) {
 
 // Runs transforms, and gives their exceptions a code.
 template <class Call>
-void WithStatus(int& err, Call&& call) {
+void WithStatus(int& error, Call&& call) {
   try {
     call();
   } catch (const RealTransform::MissingPlan&) {
     CQTXError::Log("Get_Plan failed");
-    err = CQTXError::FFT_POINTER;
+    error = CQTXError::FFT_POINTER;
   } catch (...) {
-    err = CQTXError::FFT_EXCEPTION;
+    error = CQTXError::FFT_EXCEPTION;
     throw;
   }
 }
@@ -52,15 +52,15 @@ void WithStatus(int& err, Call&& call) {
 // out = operation(a, b), value by value.
 template <class Operation>
 void Combine(Signal* outRe, Signal* outIm, const Signal* aRe, const Signal* aIm, const Signal* bRe,
-             const Signal* bIm, int& err, Operation operation) {
-  err = CQTXError::QTX_OK;
+             const Signal* bIm, int& error, Operation operation) {
+  error = CQTXError::QTX_OK;
   if (!outRe || !outIm || !aRe || !aIm || !bRe || !bIm) {
-    err = CQTXError::FFT_POINTER;
+    error = CQTXError::FFT_POINTER;
     return;
   }
   const std::size_t size = aRe->size();
   if (aIm->size() != size || bRe->size() != size || bIm->size() != size) {
-    err = CQTXError::FFT_ARRAYSIZE;
+    error = CQTXError::FFT_ARRAYSIZE;
     return;
   }
   outRe->resize(size);
@@ -74,14 +74,14 @@ void Combine(Signal* outRe, Signal* outIm, const Signal* aRe, const Signal* aIm,
 
 // Folds the squared magnitudes into one value, from 0 on.
 template <class Operation>
-double FoldNorms(const Signal* re, const Signal* im, int& err, Operation operation) {
-  err = CQTXError::QTX_OK;
+double FoldNorms(const Signal* re, const Signal* im, int& error, Operation operation) {
+  error = CQTXError::QTX_OK;
   if (!re || !im) {
-    err = CQTXError::FFT_POINTER;
+    error = CQTXError::FFT_POINTER;
     return 0.0;
   }
   if (re->size() != im->size()) {
-    err = CQTXError::FFT_ARRAYSIZE;
+    error = CQTXError::FFT_ARRAYSIZE;
     return 0.0;
   }
   double result = 0.0;
@@ -176,10 +176,10 @@ void Descend(Signal& estimate, double step, const Signal& direction, std::size_t
 // Lets a method improve the estimate in `out`, which starts at 0.
 template <class Method>
 void FitPositive(RealTransform& transform, Signal* signal, const Signal* kernel, Signal* out,
-                 int& err, Method improve) {
-  err = CheckDeconvolution(signal, kernel, out);
-  if (err != CQTXError::QTX_OK) return;
-  WithStatus(err, [&] {
+                 int& error, Method improve) {
+  error = CheckDeconvolution(signal, kernel, out);
+  if (error != CQTXError::QTX_OK) return;
+  WithStatus(error, [&] {
     LevelFirstHalf(*signal);
     Misfit misfit(transform, *signal, *kernel);
     out->assign(signal->size(), 0.0);
@@ -201,10 +201,10 @@ std::complex<double>* Imp::AllocTRealComplexArray(unsigned int n) {
 
 void Imp::FreeTRealComplexArray(std::complex<double>* array) { fftw_free(array); }
 
-void Imp::RealForward(int n, double* in, std::complex<double>* out, int& err) {
-  err = CheckArrays(n, in, out);
-  if (err != CQTXError::QTX_OK) return;
-  WithStatus(err, [&] {
+void Imp::RealForward(int n, double* in, std::complex<double>* out, int& error) {
+  error = CheckArrays(n, in, out);
+  if (error != CQTXError::QTX_OK) return;
+  WithStatus(error, [&] {
     if (!RealTransform::IsAligned(in)) {
       m_signal.assign(in, in + n);
       in = m_signal.data();
@@ -220,23 +220,23 @@ void Imp::RealForward(int n, double* in, std::complex<double>* out, int& err) {
 }
 
 void Imp::RealForward(int n, const std::vector<double>* in, std::vector<double>* re,
-                      std::vector<double>* im, int& err) {
-  err = CQTXError::QTX_OK;
+                      std::vector<double>* im, int& error) {
+  error = CQTXError::QTX_OK;
   if (n <= 0 || (in && in->size() < static_cast<std::size_t>(n))) {
     CQTXError::Log(
         7,
         "CFFTW3Imp<TReal, TM>::RealForward: the size of the input vectors %d doesn't fit "
         "with length %d!",
         in ? static_cast<int>(in->size()) : 0, n);
-    err = CQTXError::FFT_ARRAYSIZE;
+    error = CQTXError::FFT_ARRAYSIZE;
     return;
   }
   if (!in || !re || !im) {
     CQTXError::Log("CFFTW3Imp<TReal, TM>::RealForward: a pointer is zero");
-    err = CQTXError::FFT_POINTER;
+    error = CQTXError::FFT_POINTER;
     return;
   }
-  WithStatus(err, [&] {
+  WithStatus(error, [&] {
     const std::size_t size = HalfSpectrumSize(n);
     m_spectrum.resize(size);
     m_transform.Forward(n, in->data(), m_spectrum.data());
@@ -249,10 +249,10 @@ void Imp::RealForward(int n, const std::vector<double>* in, std::vector<double>*
   });
 }
 
-void Imp::RealBackward(int n, std::complex<double>* in, double* out, int& err) {
-  err = CheckArrays(n, in, out);
-  if (err != CQTXError::QTX_OK) return;
-  WithStatus(err, [&] {
+void Imp::RealBackward(int n, std::complex<double>* in, double* out, int& error) {
+  error = CheckArrays(n, in, out);
+  if (error != CQTXError::QTX_OK) return;
+  WithStatus(error, [&] {
     if (!RealTransform::IsAligned(in)) {
       m_spectrum.assign(in, in + HalfSpectrumSize(n));
       in = m_spectrum.data();
@@ -268,21 +268,21 @@ void Imp::RealBackward(int n, std::complex<double>* in, double* out, int& err) {
 }
 
 void Imp::RealBackward(int n, const std::vector<double>* re, const std::vector<double>* im,
-                       std::vector<double>* out, int& err) {
-  err = CQTXError::QTX_OK;
+                       std::vector<double>* out, int& error) {
+  error = CQTXError::QTX_OK;
   if (n > 0 && (!re || !im || !out)) {
     CQTXError::Log("CFFTW3Imp<TReal, TM>::RealBackward: a pointer is zero");
-    err = CQTXError::FFT_POINTER;
+    error = CQTXError::FFT_POINTER;
     return;
   }
   if (n <= 0 || std::min(re->size(), im->size()) < HalfSpectrumSize(n)) {
     CQTXError::Log(
         "CFFTW3Imp<TReal, TM>::RealBackward: the size of the input vectors doesn't fit with "
         "length!");
-    err = CQTXError::FFT_ARRAYSIZE;
+    error = CQTXError::FFT_ARRAYSIZE;
     return;
   }
-  WithStatus(err, [&] {
+  WithStatus(error, [&] {
     m_spectrum.resize(HalfSpectrumSize(n));
     for (std::size_t k = 0; k < m_spectrum.size(); ++k) m_spectrum[k] = {(*re)[k], (*im)[k]};
     if (out->size() < static_cast<std::size_t>(n)) out->resize(n);
@@ -291,10 +291,10 @@ void Imp::RealBackward(int n, const std::vector<double>* re, const std::vector<d
 }
 
 void Imp::Deconvolution(const std::vector<double>* signal, const std::vector<double>* kernel,
-                        std::vector<double>* out, double threshold, int& err) {
-  err = CheckDeconvolution(signal, kernel, out);
-  if (err != CQTXError::QTX_OK) return;
-  WithStatus(err, [&] {
+                        std::vector<double>* out, double threshold, int& error) {
+  error = CheckDeconvolution(signal, kernel, out);
+  if (error != CQTXError::QTX_OK) return;
+  WithStatus(error, [&] {
     Spectrum spectrum, divisor;
     Transform(m_transform, *signal, spectrum);
     Transform(m_transform, *kernel, divisor);
@@ -308,8 +308,8 @@ void Imp::Deconvolution(const std::vector<double>* signal, const std::vector<dou
 }
 
 void Imp::DeconvolutionLWPOS(std::vector<double>* signal, const std::vector<double>* kernel,
-                             std::vector<double>* out, unsigned int iterations, int& err) {
-  FitPositive(m_transform, signal, kernel, out, err, [&](Misfit& misfit) {
+                             std::vector<double>* out, unsigned int iterations, int& error) {
+  FitPositive(m_transform, signal, kernel, out, error, [&](Misfit& misfit) {
     const double curvature = misfit.Curvature();
     if (curvature == 0.0) return;  // no estimate is better than another
 
@@ -322,8 +322,8 @@ void Imp::DeconvolutionLWPOS(std::vector<double>* signal, const std::vector<doub
 }
 
 void Imp::DeconvolutionCGPOS(std::vector<double>* signal, const std::vector<double>* kernel,
-                             std::vector<double>* out, unsigned int iterations, int& err) {
-  FitPositive(m_transform, signal, kernel, out, err, [&](Misfit& misfit) {
+                             std::vector<double>* out, unsigned int iterations, int& error) {
+  FitPositive(m_transform, signal, kernel, out, error, [&](Misfit& misfit) {
     Signal gradient(out->size()), spread(out->size());
     misfit.Gradient(*out, gradient);
     Signal direction = gradient;
@@ -345,29 +345,29 @@ void Imp::DeconvolutionCGPOS(std::vector<double>* signal, const std::vector<doub
 
 void Imp::ComplexDivision(std::vector<double>* aRe, std::vector<double>* aIm,
                           const std::vector<double>* bRe, const std::vector<double>* bIm,
-                          int& err) {
-  Combine(aRe, aIm, aRe, aIm, bRe, bIm, err, Quotient);
+                          int& error) {
+  Combine(aRe, aIm, aRe, aIm, bRe, bIm, error, Quotient);
 }
 
 void Imp::ComplexMultiplication(std::vector<double>* outRe, std::vector<double>* outIm,
                                 const std::vector<double>* aRe, const std::vector<double>* aIm,
                                 const std::vector<double>* bRe, const std::vector<double>* bIm,
-                                int& err) {
-  Combine(outRe, outIm, aRe, aIm, bRe, bIm, err, Product);
+                                int& error) {
+  Combine(outRe, outIm, aRe, aIm, bRe, bIm, error, Product);
 }
 
 void Imp::ComplexMultiplication(std::vector<double>* aRe, std::vector<double>* aIm,
                                 const std::vector<double>* bRe, const std::vector<double>* bIm,
-                                int& err) {
-  Combine(aRe, aIm, aRe, aIm, bRe, bIm, err, Product);
+                                int& error) {
+  Combine(aRe, aIm, aRe, aIm, bRe, bIm, error, Product);
 }
 
-double Imp::MaxNorm(const std::vector<double>* re, const std::vector<double>* im, int& err) {
-  return FoldNorms(re, im, err, Larger);
+double Imp::MaxNorm(const std::vector<double>* re, const std::vector<double>* im, int& error) {
+  return FoldNorms(re, im, error, Larger);
 }
 
-double Imp::L2Norm(const std::vector<double>* re, const std::vector<double>* im, int& err) {
-  return FoldNorms(re, im, err, std::plus<>());
+double Imp::L2Norm(const std::vector<double>* re, const std::vector<double>* im, int& error) {
+  return FoldNorms(re, im, error, std::plus<>());
 }
 
 }  // namespace ZELM::QTX

@@ -46,52 +46,52 @@ Signal GaussianKernel(std::size_t n, double sigma) {
 
 TEST(FFTW3Imp, MultipliesAndDividesValueByValue) {
   Imp imp;
-  int err = 0;
+  int error = 0;
   Signal re{1.0, 3.0}, im{2.0, -1.0}, outRe, outIm;
   const Signal bRe{3.0, 0.0}, bIm{-4.0, 2.0};
-  imp.ComplexMultiplication(&outRe, &outIm, &re, &im, &bRe, &bIm, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  imp.ComplexMultiplication(&outRe, &outIm, &re, &im, &bRe, &bIm, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   EXPECT_THAT(outRe, ElementsAre(11.0, 2.0));
   EXPECT_THAT(outIm, ElementsAre(2.0, 6.0));
-  imp.ComplexMultiplication(&re, &im, &bRe, &bIm, err);
+  imp.ComplexMultiplication(&re, &im, &bRe, &bIm, error);
   EXPECT_EQ(re, outRe);
   EXPECT_EQ(im, outIm);
-  imp.ComplexDivision(&re, &im, &bRe, &bIm, err);
+  imp.ComplexDivision(&re, &im, &bRe, &bIm, error);
   EXPECT_THAT(re, Pointwise(DoubleNear(1e-15), {1.0, 3.0}));
   EXPECT_THAT(im, Pointwise(DoubleNear(1e-15), {2.0, -1.0}));
 
   const Signal tinyRe{0.0, 1e-8}, tinyIm{0.0, 0.0};
-  imp.ComplexDivision(&re, &im, &tinyRe, &tinyIm, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  imp.ComplexDivision(&re, &im, &tinyRe, &tinyIm, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   EXPECT_THAT(re, Each(0.0));
   EXPECT_THAT(im, Each(0.0));
 }
 
 TEST(FFTW3Imp, NormsAreSquaredMagnitudes) {
   Imp imp;
-  int err = 0;
+  int error = 0;
   const Signal re{3.0, 0.0}, im{4.0, 1.0}, empty, one{1.0};
-  EXPECT_EQ(imp.MaxNorm(&re, &im, err), 25.0);
-  EXPECT_EQ(imp.L2Norm(&re, &im, err), 26.0);
-  EXPECT_EQ(imp.L2Norm(&empty, &empty, err), 0.0);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
-  EXPECT_EQ(imp.MaxNorm(&re, &one, err), 0.0);
-  EXPECT_EQ(err, CQTXError::FFT_ARRAYSIZE);
-  EXPECT_EQ(imp.L2Norm(&re, nullptr, err), 0.0);
-  EXPECT_EQ(err, CQTXError::FFT_POINTER);
+  EXPECT_EQ(imp.MaxNorm(&re, &im, error), 25.0);
+  EXPECT_EQ(imp.L2Norm(&re, &im, error), 26.0);
+  EXPECT_EQ(imp.L2Norm(&empty, &empty, error), 0.0);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
+  EXPECT_EQ(imp.MaxNorm(&re, &one, error), 0.0);
+  EXPECT_EQ(error, CQTXError::FFT_ARRAYSIZE);
+  EXPECT_EQ(imp.L2Norm(&re, nullptr, error), 0.0);
+  EXPECT_EQ(error, CQTXError::FFT_POINTER);
 }
 
 TEST(FFTW3Imp, DeconvolutionUndoesAConvolution) {
   Imp imp;
-  int err = 0;
+  int error = 0;
   const Signal truth{0.0, 5.0, 0.0, 0.0, 2.0, 1.0, 0.0}, kernel{4.0, 1.0, 0.5, 0.0, 0.0, 0.0, 1.0};
   const Signal measured = Convolve(truth, kernel);
   Signal out;
-  imp.Deconvolution(&measured, &kernel, &out, 0.0, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  imp.Deconvolution(&measured, &kernel, &out, 0.0, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   EXPECT_THAT(out, Pointwise(DoubleNear(1e-14), truth));
-  imp.Deconvolution(&measured, &kernel, &out, 1e3, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  imp.Deconvolution(&measured, &kernel, &out, 1e3, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   EXPECT_THAT(out, Each(0.0));
 }
 
@@ -115,7 +115,7 @@ class PositiveDeconvolution : public testing::Test {
   const Signal kernel = GaussianKernel(n, 1.5);
   Signal truth = Signal(n), measured, leveled, out;
   Imp imp;
-  int err = 0;
+  int error = 0;
 };
 
 TEST_F(PositiveDeconvolution, FirstStepsFollowTheGradient) {
@@ -125,16 +125,16 @@ TEST_F(PositiveDeconvolution, FirstStepsFollowTheGradient) {
   const double best = SumOfSquares(downhill) / SumOfSquares(Convolve(downhill, kernel));
 
   Signal signal = measured;
-  imp.DeconvolutionLWPOS(&signal, &kernel, &out, 0, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  imp.DeconvolutionLWPOS(&signal, &kernel, &out, 0, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   EXPECT_THAT(signal, Pointwise(DoubleNear(1e-12), leveled));
   for (std::size_t i = 0; i < n; ++i) {
     EXPECT_NEAR(out[i], i <= n / 2 ? std::max(0.0, downhill[i] / gain) : 0.0, 1e-12);
   }
 
   signal = measured;
-  imp.DeconvolutionCGPOS(&signal, &kernel, &out, 0, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  imp.DeconvolutionCGPOS(&signal, &kernel, &out, 0, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   for (std::size_t i = 0; i < n; ++i) {
     EXPECT_NEAR(out[i], std::max(0.0, best * downhill[i]), 1e-11);
   }
@@ -142,16 +142,16 @@ TEST_F(PositiveDeconvolution, FirstStepsFollowTheGradient) {
 
 TEST_F(PositiveDeconvolution, FindsTheSignalBehindTheSpreadOne) {
   Signal signal = measured;
-  imp.DeconvolutionLWPOS(&signal, &kernel, &out, 5000, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  imp.DeconvolutionLWPOS(&signal, &kernel, &out, 5000, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   EXPECT_THAT(out, Pointwise(DoubleNear(1e-3), truth));
 
   // Conjugate gradients are cut short by the bound at 0, but each step comes closer.
   double lastMisfit = SumOfSquares(leveled);
   for (const unsigned int iterations : {0, 1, 5, 50, 500}) {
     signal = measured;
-    imp.DeconvolutionCGPOS(&signal, &kernel, &out, iterations, err);
-    EXPECT_EQ(err, CQTXError::QTX_OK);
+    imp.DeconvolutionCGPOS(&signal, &kernel, &out, iterations, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
     EXPECT_GE(*std::ranges::min_element(out), 0.0);
     Signal rest = Convolve(out, kernel);
     std::ranges::transform(rest, leveled, rest.begin(), std::minus<>());
@@ -164,11 +164,11 @@ TEST_F(PositiveDeconvolution, KeepsTheEstimateWhenNothingCanImproveIt) {
   for (const auto method : {&Imp::DeconvolutionLWPOS, &Imp::DeconvolutionCGPOS}) {
     Signal flat(n, 3.0), peaks = measured;
     const Signal zeros(n);
-    (imp.*method)(&flat, &kernel, &out, 5, err);
-    EXPECT_EQ(err, CQTXError::QTX_OK);
+    (imp.*method)(&flat, &kernel, &out, 5, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
     EXPECT_EQ(out, zeros);
-    (imp.*method)(&peaks, &zeros, &out, 5, err);
-    EXPECT_EQ(err, CQTXError::QTX_OK);
+    (imp.*method)(&peaks, &zeros, &out, 5, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
     EXPECT_EQ(out, zeros);
   }
 }
@@ -176,17 +176,17 @@ TEST_F(PositiveDeconvolution, KeepsTheEstimateWhenNothingCanImproveIt) {
 TEST_F(PositiveDeconvolution, RefusesSignalsThatDoNotFit) {
   Signal empty, longer(n + 1);
   for (const auto method : {&Imp::DeconvolutionLWPOS, &Imp::DeconvolutionCGPOS}) {
-    (imp.*method)(&empty, &empty, &out, 1, err);
-    EXPECT_EQ(err, CQTXError::FFT_ARRAYSIZE);
-    (imp.*method)(&longer, &kernel, &out, 1, err);
-    EXPECT_EQ(err, CQTXError::FFT_ARRAYSIZE);
-    (imp.*method)(nullptr, &kernel, &out, 1, err);
-    EXPECT_EQ(err, CQTXError::FFT_POINTER);
+    (imp.*method)(&empty, &empty, &out, 1, error);
+    EXPECT_EQ(error, CQTXError::FFT_ARRAYSIZE);
+    (imp.*method)(&longer, &kernel, &out, 1, error);
+    EXPECT_EQ(error, CQTXError::FFT_ARRAYSIZE);
+    (imp.*method)(nullptr, &kernel, &out, 1, error);
+    EXPECT_EQ(error, CQTXError::FFT_POINTER);
   }
-  imp.Deconvolution(&empty, &empty, &out, 0.0, err);
-  EXPECT_EQ(err, CQTXError::FFT_ARRAYSIZE);
-  imp.Deconvolution(&longer, nullptr, &out, 0.0, err);
-  EXPECT_EQ(err, CQTXError::FFT_POINTER);
+  imp.Deconvolution(&empty, &empty, &out, 0.0, error);
+  EXPECT_EQ(error, CQTXError::FFT_ARRAYSIZE);
+  imp.Deconvolution(&longer, nullptr, &out, 0.0, error);
+  EXPECT_EQ(error, CQTXError::FFT_POINTER);
 }
 
 }  // namespace

@@ -31,9 +31,9 @@ struct SplitSpectrum {
 
 SplitSpectrum Forward(FFT& fft, const std::vector<double>& signal) {
   SplitSpectrum spectrum;
-  int err = 0;
-  fft.RealForward(static_cast<int>(signal.size()), &signal, &spectrum.re, &spectrum.im, err);
-  EXPECT_EQ(err, CQTXError::QTX_OK);
+  int error = 0;
+  fft.RealForward(static_cast<int>(signal.size()), &signal, &spectrum.re, &spectrum.im, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   return spectrum;
 }
 
@@ -64,9 +64,9 @@ TEST(FFT, AgreesWithTheDefinitionAndReturnsNTimesTheSignal) {
     }
 
     std::vector<double> back;
-    int err = 0;
-    fft.RealBackward(n, &spectrum.re, &spectrum.im, &back, err);
-    EXPECT_EQ(err, CQTXError::QTX_OK);
+    int error = 0;
+    fft.RealBackward(n, &spectrum.re, &spectrum.im, &back, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
     ASSERT_EQ(back.size(), signal.size());
     for (int i = 0; i < n; ++i) ASSERT_NEAR(back[i] / n, signal[i], 1e-14);
   }
@@ -85,12 +85,12 @@ TEST(FFT, TransformsArraysWhateverTheirAlignment) {
     double* const in = real + offset;
     Complex* const out = reinterpret_cast<Complex*>(complex + offset);
     std::ranges::copy(signal, in);
-    int err = 0;
-    fft.RealForward(n, in, out, err);
-    EXPECT_EQ(err, CQTXError::QTX_OK);
+    int error = 0;
+    fft.RealForward(n, in, out, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
     for (int k = 0; k <= n / 2; ++k) EXPECT_EQ(out[k], Complex(expected.re[k], expected.im[k]));
-    fft.RealBackward(n, out, in, err);
-    EXPECT_EQ(err, CQTXError::QTX_OK);
+    fft.RealBackward(n, out, in, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
     for (int i = 0; i < n; ++i) EXPECT_NEAR(in[i] / n, signal[i], 1e-15);
   }
   fft.FreeTRealArray(real);
@@ -125,25 +125,27 @@ TEST(FFT, RefusesMissingArraysAndLengthsThatDoNotFit) {
   const std::vector<double> seven(7), eight(8);
   std::vector<double> re{1.0}, im{2.0};
   std::vector<Complex> complex(5);
-  int err = 0;
+  int error = 0;
   const auto code = [&](auto call) {
-    err = 0;
+    error = 0;
     call();
-    return err;
+    return error;
   };
   using E = CQTXError;
-  EXPECT_EQ(code([&] { fft.RealForward(8, &seven, &re, &im, err); }), E::FFT_ARRAYSIZE);
-  EXPECT_EQ(code([&] { fft.RealForward(8, &eight, nullptr, &im, err); }), E::FFT_POINTER);
-  EXPECT_EQ(code([&] { fft.RealForward(8, nullptr, &re, &im, err); }), E::FFT_POINTER);
-  EXPECT_EQ(code([&] { fft.RealBackward(8, &seven, &re, &im, err); }), E::FFT_ARRAYSIZE);
-  EXPECT_EQ(code([&] { fft.RealBackward(8, &seven, &seven, nullptr, err); }), E::FFT_POINTER);
-  EXPECT_EQ(code([&] { fft.RealForward(8, nullptr, complex.data(), err); }), E::FFT_POINTER);
-  EXPECT_EQ(code([&] { fft.RealBackward(8, complex.data(), nullptr, err); }), E::FFT_POINTER);
+  EXPECT_EQ(code([&] { fft.RealForward(8, &seven, &re, &im, error); }), E::FFT_ARRAYSIZE);
+  EXPECT_EQ(code([&] { fft.RealForward(8, &eight, nullptr, &im, error); }), E::FFT_POINTER);
+  EXPECT_EQ(code([&] { fft.RealForward(8, nullptr, &re, &im, error); }), E::FFT_POINTER);
+  EXPECT_EQ(code([&] { fft.RealBackward(8, &seven, &re, &im, error); }), E::FFT_ARRAYSIZE);
+  EXPECT_EQ(code([&] { fft.RealBackward(8, &seven, &seven, nullptr, error); }), E::FFT_POINTER);
+  EXPECT_EQ(code([&] { fft.RealForward(8, nullptr, complex.data(), error); }), E::FFT_POINTER);
+  EXPECT_EQ(code([&] { fft.RealBackward(8, complex.data(), nullptr, error); }), E::FFT_POINTER);
   for (const int n : {0, -1}) {
-    EXPECT_EQ(code([&] { fft.RealForward(n, &eight, &re, &im, err); }), E::FFT_ARRAYSIZE);
-    EXPECT_EQ(code([&] { fft.RealBackward(n, &eight, &eight, &re, err); }), E::FFT_ARRAYSIZE);
-    EXPECT_EQ(code([&] { fft.RealForward(n, re.data(), complex.data(), err); }), E::FFT_ARRAYSIZE);
-    EXPECT_EQ(code([&] { fft.RealBackward(n, complex.data(), re.data(), err); }), E::FFT_ARRAYSIZE);
+    EXPECT_EQ(code([&] { fft.RealForward(n, &eight, &re, &im, error); }), E::FFT_ARRAYSIZE);
+    EXPECT_EQ(code([&] { fft.RealBackward(n, &eight, &eight, &re, error); }), E::FFT_ARRAYSIZE);
+    EXPECT_EQ(code([&] { fft.RealForward(n, re.data(), complex.data(), error); }),
+              E::FFT_ARRAYSIZE);
+    EXPECT_EQ(code([&] { fft.RealBackward(n, complex.data(), re.data(), error); }),
+              E::FFT_ARRAYSIZE);
   }
   EXPECT_EQ(re, std::vector{1.0});
   EXPECT_EQ(im, std::vector{2.0});

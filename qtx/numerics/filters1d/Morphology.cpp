@@ -106,12 +106,12 @@ Status CheckWidths(std::span<const int> widths, int size) {
 Status CMorphologyVanHerkOperator<double>::ErosionDilation1DFixedFlatSE(double* x, double* g,
                                                                         double* h, double*,
                                                                         unsigned n, unsigned p,
-                                                                        bool bDilation) const {
+                                                                        bool dilation) const {
   if (n == 0 || p == 1) return CMorphology<double>::MORPHOLOGY_OK;
   if (!IsWidth(p, n) || x == nullptr || g == nullptr || h == nullptr) {
     return CMorphology<double>::MORPHOLOGY_WIDTH;
   }
-  if (bDilation) {
+  if (dilation) {
     ApplyFixedWidth<Largest>({x, n}, g, h, p);
   } else {
     ApplyFixedWidth<Smallest>({x, n}, g, h, p);
@@ -121,7 +121,7 @@ Status CMorphologyVanHerkOperator<double>::ErosionDilation1DFixedFlatSE(double* 
 
 Status CMorphologyVariableWidthVanHerkOperator<double>::ErosionDilation1DVariableWidthFlatSE(
     double* x, double* g, double* h, double*, double*, int* widths, int n, int nWidths,
-    bool bDilation) const {
+    bool dilation) const {
   if (n <= 0 || nWidths <= 0) return CMorphology<double>::MORPHOLOGY_OK;
   if (x == nullptr || g == nullptr || h == nullptr || widths == nullptr) {
     return CMorphology<double>::MORPHOLOGY_WIDTH;
@@ -130,7 +130,7 @@ Status CMorphologyVariableWidthVanHerkOperator<double>::ErosionDilation1DVariabl
   const Status status = CheckWidths(blocks, n);
   if (status != CMorphology<double>::MORPHOLOGY_OK) return status;
   const std::span<double> values(x, static_cast<std::size_t>(n));
-  if (bDilation) {
+  if (dilation) {
     ApplyVariableWidth<Largest>(values, g, h, blocks);
   } else {
     ApplyVariableWidth<Smallest>(values, g, h, blocks);

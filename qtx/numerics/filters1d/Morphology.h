@@ -89,7 +89,7 @@ class CMorphologyVanHerkOperator<double> {
   using E_ERRORCODES = CMorphology<double>::E_ERRORCODES;
 
   E_ERRORCODES ErosionDilation1DFixedFlatSE(double* x, double* g, double* h, double* r, unsigned n,
-                                            unsigned p, bool bDilation) const;
+                                            unsigned p, bool dilation) const;
 };
 
 template <>
@@ -99,7 +99,7 @@ class CMorphologyVariableWidthVanHerkOperator<double> {
 
   E_ERRORCODES ErosionDilation1DVariableWidthFlatSE(double* x, double* g, double* h, double* r1,
                                                     double* r2, int* widths, int n, int nWidths,
-                                                    bool bDilation) const;
+                                                    bool dilation) const;
 };
 
 }  // namespace ZELM::QTX

@@ -151,53 +151,53 @@ int CRunningMedian<double>::SortCriterium(const void* a, const void* b) {
   return second.index < first.index ? -1 : 1;
 }
 
-CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* pData, unsigned nData,
-                                                            unsigned nBlockSize, double dLevel,
-                                                            double* pOut, CRMNode<double>* pNodes,
-                                                            CRMSortnode<double>* pSortNodes,
-                                                            unsigned* pChecks, bool bFullLength,
-                                                            double* pWindowValues) const {
-  if (pData == nullptr || pOut == nullptr || pNodes == nullptr || pSortNodes == nullptr ||
-      pChecks == nullptr || (bFullLength && pWindowValues == nullptr)) {
+CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* data, unsigned n,
+                                                            unsigned blockSize, double level,
+                                                            double* out, CRMNode<double>* nodes,
+                                                            CRMSortnode<double>* sortNodes,
+                                                            unsigned* places, bool fullLength,
+                                                            double* windowValues) const {
+  if (data == nullptr || out == nullptr || nodes == nullptr || sortNodes == nullptr ||
+      places == nullptr || (fullLength && windowValues == nullptr)) {
     return CQTXError::RUNNINGMEDIAN_POINTERS;
   }
-  if (!(dLevel >= 0.0 && dLevel <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
-  if (nBlockSize < 2 || nData < nBlockSize) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
+  if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
+  if (blockSize < 2 || n < blockSize) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
 
-  for (unsigned i = 0; i < nBlockSize; ++i) pSortNodes[i] = {pData[i], i};
-  std::sort(pSortNodes, pSortNodes + nBlockSize,
+  for (unsigned i = 0; i < blockSize; ++i) sortNodes[i] = {data[i], i};
+  std::sort(sortNodes, sortNodes + blockSize,
             [](const auto& a, const auto& b) { return SortCriterium(&a, &b) < 0; });
-  std::transform(pSortNodes, pSortNodes + nBlockSize, pNodes, [](const auto& node) {
+  std::transform(sortNodes, sortNodes + blockSize, nodes, [](const auto& node) {
     return Node{node.value, node.index};
   });
 
-  const unsigned rank = RankOfLevel(nBlockSize, dLevel);
-  const bool isMeanOfTwo = nBlockSize % 2 == 0 && dLevel > 0.0 && rank + 1 < nBlockSize;
+  const unsigned rank = RankOfLevel(blockSize, level);
+  const bool isMeanOfTwo = blockSize % 2 == 0 && level > 0.0 && rank + 1 < blockSize;
   const auto quantile = [&] {
-    return isMeanOfTwo ? std::midpoint(pNodes[rank].value, pNodes[rank + 1].value)
-                       : pNodes[rank].value;
+    return isMeanOfTwo ? std::midpoint(nodes[rank].value, nodes[rank + 1].value)
+                       : nodes[rank].value;
   };
 
-  RankedWindow window({pNodes, nBlockSize}, pChecks, rank);
-  const std::span<double> values(bFullLength ? pWindowValues : pOut, nData - nBlockSize + 1);
+  RankedWindow window({nodes, blockSize}, places, rank);
+  const std::span<double> values(fullLength ? windowValues : out, n - blockSize + 1);
   values[0] = quantile();
   unsigned oldest = 0;
   for (unsigned i = 1; i < values.size(); ++i) {
-    window.Replace(oldest, pData[i + nBlockSize - 1]);
+    window.Replace(oldest, data[i + blockSize - 1]);
     values[i] = quantile();
-    if (++oldest == nBlockSize) oldest = 0;
+    if (++oldest == blockSize) oldest = 0;
   }
-  if (bFullLength) CentreOnPoints(values, nBlockSize, {pOut, nData});
+  if (fullLength) CentreOnPoints(values, blockSize, {out, n});
   return CQTXError::QTX_OK;
 }
 
 CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<double>& data,
-                                                            unsigned nBlockSize, double dLevel,
+                                                            unsigned blockSize, double level,
                                                             std::vector<double>& out,
-                                                            bool bFullLength, bool bMaskZeros) const
+                                                            bool fullLength, bool maskZeros) const
     try {
   const std::size_t count = data.size();
-  if (bMaskZeros) {
+  if (maskZeros) {
     std::vector<double> kept;
     std::vector<unsigned> lastKept;
     const auto masked =
@@ -208,26 +208,26 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<do
       return CQTXError::QTX_OK;
     }
     const auto keptBlockSize = SaturatingCast<unsigned>(static_cast<double>(kept.size()) *
-                                                        nBlockSize / static_cast<double>(count));
-    const auto status = RunningMedian(kept, keptBlockSize, dLevel, kept, true, false);
+                                                        blockSize / static_cast<double>(count));
+    const auto status = RunningMedian(kept, keptBlockSize, level, kept, true, false);
     if (status != CQTXError::QTX_OK) return status;
     out.resize(count);
     std::ranges::transform(lastKept, out.begin(), [&](unsigned index) { return kept[index]; });
     return CQTXError::QTX_OK;
   }
 
-  if (nBlockSize < 2 || nBlockSize > count) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
-  const std::size_t windowCount = count - nBlockSize + 1;
-  std::vector<CRMNode<double>> nodes(nBlockSize);
-  std::vector<CRMSortnode<double>> sortNodes(nBlockSize);
-  std::vector<unsigned> places(nBlockSize);
-  std::vector<double> windowValues(bFullLength ? windowCount : 0);
+  if (blockSize < 2 || blockSize > count) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
+  const std::size_t windowCount = count - blockSize + 1;
+  std::vector<CRMNode<double>> nodes(blockSize);
+  std::vector<CRMSortnode<double>> sortNodes(blockSize);
+  std::vector<unsigned> places(blockSize);
+  std::vector<double> windowValues(fullLength ? windowCount : 0);
   // Not shorter than the data yet, which may be the same vector.
   out.resize(count);
-  const auto status = RunningMedian(data.data(), static_cast<unsigned>(count), nBlockSize, dLevel,
-                                    out.data(), nodes.data(), sortNodes.data(), places.data(),
-                                    bFullLength, windowValues.data());
-  if (!bFullLength) out.resize(windowCount);
+  const auto status =
+      RunningMedian(data.data(), static_cast<unsigned>(count), blockSize, level, out.data(),
+                    nodes.data(), sortNodes.data(), places.data(), fullLength, windowValues.data());
+  if (!fullLength) out.resize(windowCount);
   return status;
 } catch (const std::exception&) {
   return CQTXError::QTX_ALLOC;

@@ -37,26 +37,26 @@ struct CRMSortnode<double> {
 template <>
 class CRunningMedian<double> {
  public:
-  // Without bFullLength, `out` has a value for each of the n - nBlockSize + 1 windows of n points.
+  // Without fullLength, `out` has a value for each of the n - blockSize + 1 windows of n points.
   // With it, `out` has a value for each point, that of the window around the point; the points near
   // the ends take the value of the first or the last window.
   //
-  // bMaskZeros leaves out the points between -0.5 and 0.5 and shortens the window by their share.
+  // maskZeros leaves out the points between -0.5 and 0.5 and shortens the window by their share.
   // `out` then has a value for each point, the points left out take that of the point before them,
   // and it is empty when all points are left out.
   //
   // data and out may be the same vector.
-  CQTXError::ERRORCODES RunningMedian(const std::vector<double>& data, unsigned nBlockSize,
-                                      double dLevel, std::vector<double>& out, bool bFullLength,
-                                      bool bMaskZeros) const;
+  CQTXError::ERRORCODES RunningMedian(const std::vector<double>& data, unsigned blockSize,
+                                      double level, std::vector<double>& out, bool fullLength,
+                                      bool maskZeros) const;
 
-  // The same in memory of the caller, without masking. The three working arrays have nBlockSize
-  // entries each. pWindowValues has room for the value of each window; it is needed with
-  // bFullLength only.
-  CQTXError::ERRORCODES RunningMedian(const double* pData, unsigned nData, unsigned nBlockSize,
-                                      double dLevel, double* pOut, CRMNode<double>* pNodes,
-                                      CRMSortnode<double>* pSortNodes, unsigned* pChecks,
-                                      bool bFullLength, double* pWindowValues) const;
+  // The same in memory of the caller, without masking. The three working arrays have blockSize
+  // entries each. windowValues has room for the value of each window; it is needed with
+  // fullLength only.
+  CQTXError::ERRORCODES RunningMedian(const double* data, unsigned n, unsigned blockSize,
+                                      double level, double* out, CRMNode<double>* nodes,
+                                      CRMSortnode<double>* sortNodes, unsigned* places,
+                                      bool fullLength, double* windowValues) const;
 
   // Order of two CRMSortnode<double> for qsort: ascending, and of equal values the later one first.
   static int SortCriterium(const void* a, const void* b);

@@ -59,13 +59,12 @@ template <class Index, class Value>
 CQTXError::ERRORCODES CRanking<Index, Value>::SortIndexByValue(std::vector<Index>& indices,
                                                                const std::vector<Value>& values,
                                                                unsigned int count,
-                                                               unsigned int start,
-                                                               bool bAscending) {
+                                                               unsigned int start, bool ascending) {
   if (indices.empty()) return CQTXError::QTX_OK;
   if (values.size() != indices.size()) return CQTXError::RANKING_ARRAY;
   if (start > indices.size()) return CQTXError::QTX_OK;
   const std::size_t length = std::min<std::size_t>(count, indices.size() - start);
-  SortIndices<Value>(std::span(indices).subspan(start, length), bAscending,
+  SortIndices<Value>(std::span(indices).subspan(start, length), ascending,
                      [&](std::size_t i) { return values[start + i]; });
   return CQTXError::QTX_OK;
 }
@@ -83,21 +82,21 @@ CQTXError::ERRORCODES CRanking<Index, Value>::SortIndexByIndexedValue(std::vecto
 template <class Index, class Value>
 CQTXError::ERRORCODES CRanking<Index, Value>::SortIndexByIndexedValue(
     std::vector<Index>& indices, const std::vector<Value>& values, unsigned int count,
-    unsigned int start, bool bAscending) {
+    unsigned int start, bool ascending) {
   if (!IsWithin(indices.size(), count, start)) return CQTXError::RANKING_ARRAY;
   const auto stretch = std::span(indices).subspan(start, count);
   const auto isKnown = [&](Index index) { return static_cast<std::size_t>(index) < values.size(); };
   if (!std::ranges::all_of(stretch, isKnown)) return CQTXError::RANKING_ARRAY;
-  return SortIndexByIndexedValue(stretch.data(), values.data(), count, bAscending);
+  return SortIndexByIndexedValue(stretch.data(), values.data(), count, ascending);
 }
 
 template <class Index, class Value>
 CQTXError::ERRORCODES CRanking<Index, Value>::SortIndexByIndexedValue(Index* indices,
                                                                       const Value* values,
                                                                       unsigned int count,
-                                                                      bool bAscending) {
+                                                                      bool ascending) {
   if (indices == nullptr || values == nullptr) return CQTXError::QTX_OK;
-  SortIndices<Value>(std::span(indices, count), bAscending,
+  SortIndices<Value>(std::span(indices, count), ascending,
                      [&](std::size_t i) { return values[indices[i]]; });
   return CQTXError::QTX_OK;
 }
@@ -106,7 +105,7 @@ template <class Index, class Value>
 CQTXError::ERRORCODES CRanking<Index, Value>::SortIndexByValueWithPairs(
     const std::vector<Index>& indices, const std::vector<Value>& values,
     std::vector<std::pair<Value, Index>>& pairs, unsigned int count, unsigned int start,
-    bool bAscending) {
+    bool ascending) {
   if (values.size() != indices.size()) return CQTXError::RANKING_ARRAY;
   if (start > indices.size()) return CQTXError::QTX_OK;
 
@@ -119,7 +118,7 @@ CQTXError::ERRORCODES CRanking<Index, Value>::SortIndexByValueWithPairs(
     if (end != pairs.end()) std::nth_element(pairs.begin(), end, pairs.end(), before);
     std::sort(pairs.begin(), end, before);
   };
-  if (bAscending) {
+  if (ascending) {
     sortFirst(ByValueThenIndex<AscendingNaNLast, std::less<>>());
   } else {
     sortFirst(ByValueThenIndex<DescendingNaNLast, std::greater<>>());

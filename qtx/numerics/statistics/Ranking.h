@@ -23,7 +23,7 @@ class CRanking {
   static CQTXError::ERRORCODES SortIndexByValue(std::vector<Index>& indices,
                                                 const std::vector<Value>& values,
                                                 unsigned int count, unsigned int start,
-                                                bool bAscending);
+                                                bool ascending);
 
   // Sort a stretch of indices by values[index], the value that each of them points to. The stretch
   // must lie within the vector.
@@ -33,17 +33,17 @@ class CRanking {
   static CQTXError::ERRORCODES SortIndexByIndexedValue(std::vector<Index>& indices,
                                                        const std::vector<Value>& values,
                                                        unsigned int count, unsigned int start,
-                                                       bool bAscending);
+                                                       bool ascending);
   // Without values there is nothing to sort by, and the indices stay as they are.
   static CQTXError::ERRORCODES SortIndexByIndexedValue(Index* indices, const Value* values,
-                                                       unsigned int count, bool bAscending);
+                                                       unsigned int count, bool ascending);
 
   // The first `count` of all (value, index) pairs in sorted order; `start` only limits them, to
   // that many fewer than there are. In descending order equal values have descending indices.
   static CQTXError::ERRORCODES SortIndexByValueWithPairs(
       const std::vector<Index>& indices, const std::vector<Value>& values,
       std::vector<std::pair<Value, Index>>& pairs, unsigned int count, unsigned int start,
-      bool bAscending);
+      bool ascending);
 
   // The place of every value in ascending order, counted from 1. Equal values take consecutive
   // ranks in the order in which they stand.

@@ -170,13 +170,13 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
                                          const std::vector<CTestResult>& observed,
                                          const CStatisticalTestParameters& params,
                                          std::vector<double>& adjustedP, std::vector<double>& rawP,
-                                         unsigned int& nPermutations, IProgressEvent* pProgress,
-                                         IRequest* pRequest) const {
+                                         unsigned int& permutations, IProgressEvent* progress,
+                                         IRequest* request) const {
   constexpr unsigned int kMostPermutations = 10000;
   constexpr unsigned int kSeed = 3455660;
   constexpr double kRounding = 1e-14;  // statistics this close count as equal
 
-  const LongOperation operation(pProgress, pRequest);
+  const LongOperation operation(progress, request);
   if (!operation.Proceed(0, 1)) return CQTXError::QTX_USER_ABORT;
   const std::size_t n = data.size();
   const std::size_t classes = CountClasses(labels);
@@ -184,7 +184,7 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
   if (n == 0 || observed.size() != n || classes < 2 || !std::ranges::all_of(data, fits)) {
     return CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE;
   }
-  if (nPermutations == 0 || nPermutations > kMostPermutations) nPermutations = kMostPermutations;
+  if (permutations == 0 || permutations > kMostPermutations) permutations = kMostPermutations;
 
   std::vector<double> statistics(n);
   std::ranges::transform(observed, statistics.begin(), &CTestResult::Get_TestStatistic);
@@ -196,8 +196,8 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
   std::vector<unsigned int> shuffled = labels;
   Groups groups(ComparesTwoSamples(params) ? 2 : classes);
   PrivateRand random(kSeed);
-  for (unsigned int permutation = 0; permutation < nPermutations; ++permutation) {
-    if (!operation.Proceed(permutation, nPermutations)) return CQTXError::QTX_USER_ABORT;
+  for (unsigned int permutation = 0; permutation < permutations; ++permutation) {
+    if (!operation.Proceed(permutation, permutations)) return CQTXError::QTX_USER_ABORT;
     Shuffle(shuffled, random);
     if (permutation > 0) {  // the true labels count as the first permutation
       const Status status = RunTests(params, data, shuffled, groups, statistics);
@@ -218,11 +218,11 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
   rawP.resize(n);
   double previous = 0.0;  // a feature is never more significant than a better one
   for (const unsigned int row : order) {
-    rawP[row] = 1.0 * reachedBySelf[row] / nPermutations;
-    previous = std::max(previous, 1.0 * reachedByAny[row] / nPermutations);
+    rawP[row] = 1.0 * reachedBySelf[row] / permutations;
+    previous = std::max(previous, 1.0 * reachedByAny[row] / permutations);
     adjustedP[row] = previous;
   }
-  if (pProgress != nullptr) pProgress->Set_ProgressValue(1.0);
+  if (progress != nullptr) progress->Set_ProgressValue(1.0);
   return CQTXError::QTX_OK;
 }
 

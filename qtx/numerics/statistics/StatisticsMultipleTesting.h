@@ -36,8 +36,8 @@ class CStatisticsMultipleTesting {
                               const std::vector<CTestResult>& observed,
                               const CStatisticalTestParameters& params,
                               std::vector<double>& adjustedP, std::vector<double>& rawP,
-                              unsigned int& nPermutations, IProgressEvent* pProgress,
-                              IRequest* pRequest) const;
+                              unsigned int& permutations, IProgressEvent* progress,
+                              IRequest* request) const;
 };
 
 }  // namespace ZELM::QTX
