@@ -1,7 +1,7 @@
 #include "qtx/calibration/TOFCalibImp.h"
 
 #include "qtx/calibration/FlightTimeFit.h"
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/numerics/Averages.h"
 
 namespace ZELM::QTX {
 
