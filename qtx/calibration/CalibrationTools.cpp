@@ -117,7 +117,8 @@ CQTXError::ERRORCODES CCalibrationTools::CalcPointWidth(
 
   std::vector<unsigned int> starts = {first};
   std::vector<unsigned int> widths = {fewest};
-  for (unsigned int points = fewest + 1; points < most; ++points) {
+  // The next count may be one that 32 bits cannot hold.
+  for (std::uint64_t points = std::uint64_t{fewest} + 1; points < most; ++points) {
     const int index = std::max(0, calibrator.MassToIndex(span.MassOf(points - 0.5)));
     const ERRORCODES error = calibrator.GetCalibrationError();
     if (error != CQTXError::QTX_OK) return error;

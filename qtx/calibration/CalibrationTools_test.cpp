@@ -124,6 +124,9 @@ TEST(CalibrationTools, EndTheSearchOnAnyAxis) {
   CCalibrator limited = Linear(100.0, 0.01);
   limited.SetIndexLimits(50, 60);
   search(limited, 4000000000, 1.0);
+  // More points than can be counted.
+  EXPECT_EQ(search(Linear(1e10, 1e-4), 1000, 1.0), CQTXError::QTX_OK);
+  EXPECT_THAT(widths, ElementsAre(4294967295u));
 }
 
 }  // namespace
