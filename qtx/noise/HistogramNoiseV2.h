@@ -14,8 +14,8 @@ namespace ZELM::QTX {
 class CHistogramNoiseV2 {
  public:
   struct Options {
-    // The settings of a baseline; what is unset has its default. The spectrum loses its own
-    // baseline unless the heights of the maxima are used.
+    // The options that the settings of a baseline stand for; what is unset has its default. The
+    // morphological baseline is subtracted unless the heights of the maxima are used.
     static Options From(const CHistogramNoiseParameter& settings);
 
     // The values of the maxima are their intensities, or their heights above the neighbouring
@@ -52,8 +52,8 @@ class CHistogramNoiseV2 {
   // function of the position that is nowhere below the minimal noise, and its average. With less
   // than 30 points in the range the average alone is written.
   //
-  // The answer is 1, CHISTOGRAMNOISE_ARRAYSIZE for vectors of different lengths, or the status of
-  // the smoothing that limits the dynamic.
+  // The answer is 1 (QTX_OK), CHISTOGRAMNOISE_ARRAYSIZE for vectors of different lengths, or the
+  // status of the smoothing that limits the dynamic.
   int CalculateNoise(const std::vector<double>& x, const std::vector<double>& y, double startMass,
                      double endMass, const Options& options, double& averageNoise,
                      CFunction& noiseFunction) const;
