@@ -172,32 +172,34 @@ int CBaseLine::CutByWidth(int size, int startIndex, int endIndex, double width,
   }
   if (!std::isfinite(wholeWidth)) return CQTXError::BASELINE_NUMERIC;
 
-  int count = 1;
-  if (width > 0.0 && width < wholeWidth) {
-    double points = 0.0;
-    if (m_calibrator->MassWidthToIndex(range.startMass + 0.5 * width, width, points) !=
+  const int points = std::abs(endIndex - startIndex) + 1;
+  if (!(width > 0.0 && width < wholeWidth)) {
+    width = wholeWidth;
+  } else {
+    double pointsInWidth = 0.0;
+    if (m_calibrator->MassWidthToIndex(range.startMass + 0.5 * width, width, pointsInWidth) !=
         CQTXError::QTX_OK) {
       return m_calibrator->GetCalibrationError();
     }
-    if (points < kPointsPerSegment) width *= kPointsPerSegment / points;
+    if (pointsInWidth < kPointsPerSegment) width *= kPointsPerSegment / pointsInWidth;
     // Where the points are far apart at high masses, segments could outnumber them.
-    width = std::max(width, wholeWidth / (std::abs(endIndex - startIndex) + 1));
-    // A rest of less than half a width belongs to the last segment.
-    count = std::max(SaturatingCast<int>(wholeWidth / width + 0.5), 1);
+    width = std::max(width, wholeWidth / points);
   }
 
   int first = std::max(m_calibrator->MassToIndex(range.startMass), 0);
   if (first >= size) return CQTXError::FILTER_ARRAYSIZE;
   double start = range.startMass;
-  for (int k = 1; k <= count; ++k) {
-    const double end = k == count ? range.endMass : range.startMass + k * width;
+  do {
+    double end = start + width;
+    // A rest of less than half a width belongs to the last segment.
+    if (!(range.endMass - end >= 0.5 * width)) end = range.endMass;
     const int last = std::clamp(m_calibrator->MassToIndex(end), 0, size - 1);
     range.segments.push_back({.first = std::min(first, last),
                               .last = std::max(first, last),
                               .mass = 0.5 * (start + end)});
     first = std::min(last + 1, size - 1);
     start = end;
-  }
+  } while (start < range.endMass && std::ssize(range.segments) < points);
   return m_calibrator->GetCalibrationError();
 }
 

@@ -8,6 +8,13 @@ void CMedianBaseLineParameter::InvalidateParameter() {
   *this = unset;
 }
 
+CBaseFilterParameter& CMedianBaseLineParameter::operator=(const CBaseFilterParameter& other) {
+  const CHistogramNoiseParameter before = *this;
+  ParameterKind::operator=(other);
+  HoldSwitchesOf(before);
+  return *this;
+}
+
 bool CTopHatBaseLineParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {
   CHistogramNoiseParameter::Set_InstrumentMode(mode);
   m_own.positiveValuesOnly.SetDefault(mode == 4 || mode == 5);

@@ -119,6 +119,7 @@ class CMedianBaseLineParameter
     HISTOGRAM_NOISE = 4,
   };
   using ParameterKind::operator=;
+  CBaseFilterParameter& operator=(const CBaseFilterParameter& other) override;
 
   void Set_MedianBaseLineNoiseModus(ENUM_MEDIAN_BASELINE_NOISE_MODUS modus) {
     m_own.noiseModus.Set(modus);

@@ -109,6 +109,15 @@ TEST(BaseLineParameter, CopiesByKind) {
   EXPECT_FALSE(median.Get_MedianLevel(value));
   EXPECT_TRUE(median.Get_MinimalNoise(value) && value == 7.0);
 
+  // Noise switches that are unset in a median go on holding what they held.
+  median.Set_UseDiff(false);
+  const CMedianBaseLineParameter unset;
+  static_cast<CBaseFilterParameter&>(median) = unset;
+  EXPECT_FALSE(median.Get_UseDiff());
+  EXPECT_FALSE(median.Get_MinimalNoise(value));
+  median = unset;
+  EXPECT_TRUE(median.Get_UseDiff());
+
   // Noise settings replace the whole of a combined parameter.
   CHistogramNoiseParameter noise;
   noise.Set_MinimalNoise(9.0);

@@ -87,7 +87,7 @@ void CFilterBase::Filter(std::vector<double>* in, std::vector<double>* out, int&
 
 void CFilterBase::Filter(std::vector<double>* in, std::vector<double>* out,
                          CParameter& spectrumData, int& error) {
-  Forward(error, [&] { m_strategy->FilterSpectrum(in, out, spectrumData, error); });
+  Forward(error, [&] { m_strategy->Filter(in, out, spectrumData, error); });
   m_lastError = error;
 }
 

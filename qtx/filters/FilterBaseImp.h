@@ -25,15 +25,20 @@ class CFilterBaseImp {
 
   // As a rule `in` holds the positions and `out` the intensities, which the strategy replaces.
   virtual void Filter(std::vector<double>* in, std::vector<double>* out, int& error) = 0;
-  // Takes over the calibrator of the spectrum, if it has one, before it filters.
-  virtual void FilterSpectrum(std::vector<double>* in, std::vector<double>* out,
-                              CParameter& spectrumData, int& error);
+  // The same with data of the spectrum, such as its calibrator.
+  void Filter(std::vector<double>* in, std::vector<double>* out, CParameter& spectrumData,
+              int& error) {
+    FilterSpectrum(in, out, spectrumData, error);
+  }
   virtual void SetParameter(const CParameter& parameter, int& error) = 0;
   virtual void GetResult(CResult& result, int& error) const = 0;
 
  protected:
   CFilterBaseImp() = default;
 
+  // Takes over the calibrator of the spectrum, if it has one, before it filters.
+  virtual void FilterSpectrum(std::vector<double>* in, std::vector<double>* out,
+                              CParameter& spectrumData, int& error);
   // The settings that receive the calibrator of a spectrum; null when there are none.
   virtual CBaseFilterParameter* Settings() { return nullptr; }
 };

@@ -101,16 +101,17 @@ class CMassOfFirstPointImp : public SignalSmoothing<CSquareParameter> {
 
 TEST(FilterBaseImp, TakesTheCalibratorOfTheSpectrum) {
   CMassOfFirstPointImp strategy;
+  CFilterBaseImp& filter = strategy;
   std::vector<double> signal{0.0};
   int error = 0;
   CSquareParameter settings;
   settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(900.0, 1.0)));
-  strategy.FilterSpectrum(nullptr, &signal, settings, error);
+  filter.Filter(nullptr, &signal, settings, error);
   EXPECT_THAT(signal, ElementsAre(0.0));
 
   CSpectrumDataParameter spectrum;
   spectrum.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(300.0, 1.0)));
-  strategy.FilterSpectrum(nullptr, &signal, spectrum, error);
+  filter.Filter(nullptr, &signal, spectrum, error);
   EXPECT_THAT(signal, ElementsAre(300.0));
 }
 

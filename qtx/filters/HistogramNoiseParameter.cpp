@@ -6,8 +6,19 @@ CHistogramNoiseParameter& CHistogramNoiseParameter::operator=(
     const CHistogramNoiseParameter& other) {
   if (&other == this) return *this;
   InvalidateParameter();
+  const CHistogramNoiseParameter before = *this;
   SetVariables(other);
+  HoldSwitchesOf(before);
   return *this;
+}
+
+void CHistogramNoiseParameter::HoldSwitchesOf(const CHistogramNoiseParameter& before) {
+  for (const auto readWhileUnset :
+       {&Noise::useDiff, &Noise::distanceBasedCleanup, &Noise::limitDynamic,
+        &Noise::monotoneNoiseFct, &Noise::fromSmallestSegment}) {
+    Setting<bool>& setting = m_noise.*readWhileUnset;
+    if (!setting.Has()) setting.Unset((before.m_noise.*readWhileUnset).Value());
+  }
 }
 
 bool CHistogramNoiseParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {

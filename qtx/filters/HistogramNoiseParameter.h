@@ -90,9 +90,11 @@ class CHistogramNoiseParameter {
 
  protected:
   void SetVariables(const CHistogramNoiseParameter& other) { m_noise = other.m_noise; }
+  // Lets the switches that are unset hold what they held before.
+  void HoldSwitchesOf(const CHistogramNoiseParameter& before);
 
  private:
-  struct {
+  struct Noise {
     Setting<bool> useOldHistogramNoise;
     Setting<bool> peaklessNoise;
     Setting<double> peaklessFactor;
@@ -108,7 +110,8 @@ class CHistogramNoiseParameter {
     Setting<std::vector<double>> chemicalNoise;
     Setting<ENUM_HISTOGRAM_NOISE_MODE> histogramNoiseMode;
     E_INSTRUMENTMODE instrumentMode{};
-  } m_noise;
+  };
+  Noise m_noise;
 };
 
 }  // namespace ZELM::QTX

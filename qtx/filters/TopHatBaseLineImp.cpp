@@ -45,7 +45,10 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
   error = CheckSpectrum(x, y, 3);
   if (error != CQTXError::QTX_OK) return;
   SpectrumAxis axis(m_parameter, x, y->size());
-  if (axis.First() >= axis.Last()) {
+  double startMass;
+  const bool startsBefore =
+      m_parameter.Get_StartMass(startMass) && axis.Calibrator().MassToIndex(startMass) < 0;
+  if (startsBefore || axis.First() >= axis.Last()) {
     error = CQTXError::FILTER_INVALID_PARAMETER_VALUE;
     return;
   }

@@ -17,7 +17,8 @@ namespace ZELM::QTX {
 class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLineFilterImp> {
  public:
   // FILTER_POINTER; FILTER_ARRAYSIZE with fewer than 3 points; FILTER_INVALID_PARAMETER_VALUE for a
-  // range of masses without two points of the spectrum; or the status of the histogram noise.
+  // range of masses that starts before the spectrum or has fewer than two points of it; or the
+  // status of the histogram noise.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 
  protected:

@@ -125,16 +125,17 @@ TEST(TopHatBaseLine, RefusesWhatItCannotOpen) {
     std::size_t masses, size;
     double start, end;
     int error;
-  } cases[] = {{3, 3, 0, 10, CQTXError::QTX_OK},
-               {2, 2, 0, 10, CQTXError::FILTER_ARRAYSIZE},
-               {4, 5, 0, 10, CQTXError::FILTER_ARRAYSIZE},
+  } cases[] = {{3, 3, 2, 10, CQTXError::QTX_OK},
+               {2, 2, 2, 10, CQTXError::FILTER_ARRAYSIZE},
+               {4, 5, 2, 10, CQTXError::FILTER_ARRAYSIZE},
                {9, 9, 7, 3, CQTXError::FILTER_INVALID_PARAMETER_VALUE},
                {9, 9, 4, 4, CQTXError::FILTER_INVALID_PARAMETER_VALUE},
+               {9, 9, 0, 8, CQTXError::FILTER_INVALID_PARAMETER_VALUE},
                {9, 9, 50, 60, CQTXError::FILTER_INVALID_PARAMETER_VALUE}};
   for (const auto mode : kModes) {
     for (const auto& c : cases) {
       std::vector<double> x(c.masses);
-      for (std::size_t i = 0; i < x.size(); ++i) x[i] = static_cast<double>(i);
+      for (std::size_t i = 0; i < x.size(); ++i) x[i] = 2.0 + static_cast<double>(i);
       CTopHatBaseLineParameter settings;
       settings.Set_StartMass(c.start);
       settings.Set_EndMass(c.end);

@@ -67,7 +67,8 @@ class Sweep {
         change += std::abs(mean - before.baseLine[middle]);
         const double residual = m_y[middle] - mean;
         const double square = residual * residual;
-        const bool isOutlier = i > m_width && residual > 0.0 && square > 4.0 * variance;
+        // One comparison for both signs: the sign alone cannot be predicted.
+        const bool isOutlier = i > m_width && residual * std::abs(residual) > 4.0 * variance;
         if ((step->hasIntensity || i >= size) && residual <= bound && !isOutlier &&
             square < std::numeric_limits<double>::infinity()) {
           step->hasSquare = true;
