@@ -1,7 +1,12 @@
 #include "qtx/numerics/filters1d/RunningMedian.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
 #include <cstddef>
+#include <cstdint>
+#include <iterator>
 #include <numeric>
 #include <span>
 
@@ -11,111 +16,149 @@
 namespace ZELM::QTX {
 namespace {
 
-using Node = CRMNode<double>;
+// A value of a stretch of data: 32 bits that tell where it stands in ascending order, then its
+// index.
+using Entry = std::uint64_t;
+constexpr int kOrderBits = 32;
+constexpr unsigned IndexOf(Entry entry) { return static_cast<unsigned>(entry); }
 
-constexpr AscendingNaNLast kLess;
+// Bits that ascend with the value; those of NaN are the largest.
+std::uint64_t OrderedBits(double value) {
+  constexpr std::uint64_t kSign = std::uint64_t{1} << 63;
+  if (std::isnan(value)) return ~std::uint64_t{0};
+  const auto bits = std::bit_cast<std::uint64_t>(value);
+  return (bits & kSign) != 0 ? ~bits : bits | kSign;
+}
 
-// One half of the sorted window, as a heap with the value next to the other half on top. The lower
-// half (step -1) has its largest value on top and grows downwards in memory, the upper half (step
-// 1) has its smallest value on top and grows upwards.
-template <int step>
-class HalfWindow {
- public:
-  // places[slot] tells where the node of a slot stands, counted from `nodes`.
-  HalfWindow(Node* nodes, unsigned* places, std::ptrdiff_t top, std::ptrdiff_t size)
-      : m_nodes(nodes), m_places(places), m_top(top), m_size(size) {}
-
-  // Whether a new value of the other half belongs into this one.
-  bool Takes(double value) const { return m_size > 0 && IsAbove(At(0).value, value); }
-
-  // Replaces the node at a place.
-  void Replace(std::ptrdiff_t place, Node node) {
-    const std::ptrdiff_t position = (place - m_top) * step;
-    if (position > 0 && IsAbove(node.value, At((position - 1) / 2).value)) {
-      Rise(position, node);
-    } else {
-      Sink(position, node);
-    }
+// Sorts entries by their order bits, digit by digit. The result lies in one of the two spans, and
+// they are swapped so that it is the first.
+void SortByOrderBits(std::span<Entry>& entries, std::span<Entry>& scratch) {
+  constexpr std::size_t kWorthCounting = 500;
+  if (entries.size() < kWorthCounting) {
+    std::ranges::sort(entries);
+    return;
   }
 
-  // Takes a node in exchange for the one on top.
-  Node ExchangeTop(Node node) {
-    const Node top = At(0);
-    Sink(0, node);
-    return top;
+  constexpr int kDigitBits = 11;
+  constexpr unsigned kDigits = 1 << kDigitBits;
+  std::array<std::array<unsigned, kDigits>, 3> places{};
+  const auto digit = [](Entry entry, int position) {
+    return (entry >> (kOrderBits + position * kDigitBits)) % kDigits;
+  };
+  for (const Entry entry : entries) {
+    for (int position = 0; position < 3; ++position) ++places[position][digit(entry, position)];
   }
-
- private:
-  static bool IsAbove(double a, double b) { return step < 0 ? kLess(b, a) : kLess(a, b); }
-
-  const Node& At(std::ptrdiff_t position) const { return m_nodes[m_top + step * position]; }
-
-  void Put(std::ptrdiff_t position, Node node) {
-    const std::ptrdiff_t place = m_top + step * position;
-    m_nodes[place] = node;
-    m_places[node.slot] = static_cast<unsigned>(place);
+  for (int position = 0; position < 3; ++position) {
+    auto& place = places[position];
+    if (place[digit(entries[0], position)] == entries.size()) continue;  // all have this digit
+    std::exclusive_scan(place.begin(), place.end(), place.begin(), 0u);
+    for (const Entry entry : entries) scratch[place[digit(entry, position)]++] = entry;
+    std::swap(entries, scratch);
   }
+}
 
-  void Rise(std::ptrdiff_t position, Node node) {
-    while (position > 0) {
-      const std::ptrdiff_t parent = (position - 1) / 2;
-      if (!IsAbove(node.value, At(parent).value)) break;
-      Put(position, At(parent));
-      position = parent;
-    }
-    Put(position, node);
-  }
-
-  void Sink(std::ptrdiff_t position, Node node) {
-    for (std::ptrdiff_t child = 2 * position + 1; child < m_size; child = 2 * position + 1) {
-      if (child + 1 < m_size && IsAbove(At(child + 1).value, At(child).value)) ++child;
-      if (!IsAbove(At(child).value, node.value)) break;
-      Put(position, At(child));
-      position = child;
-    }
-    Put(position, node);
-  }
-
-  Node* m_nodes;
-  unsigned* m_places;
-  std::ptrdiff_t m_top;
-  std::ptrdiff_t m_size;
+// Working memory for a stretch of data.
+struct Memory {
+  std::span<Entry> entries;  // two for every value
+  std::span<unsigned> bits;  // one bit for every value
 };
 
-// The values of a window, split behind the one with a given rank.
-class RankedWindow {
+// A stretch of data in ascending order.
+class RankedData {
  public:
-  // An array in ascending order is a pair of such heaps already.
-  RankedWindow(std::span<Node> ascending, unsigned* places, unsigned rank)
-      : m_places(places),
-        m_rank(rank),
-        m_lower(ascending.data(), places, rank, rank + 1),
-        m_upper(ascending.data(), places, rank + 1, std::ssize(ascending) - rank - 1) {
-    for (unsigned place = 0; place < ascending.size(); ++place) {
-      m_places[ascending[place].slot] = place;
+  RankedData(std::span<const double> data, Memory memory)
+      : m_data(data),
+        m_sorted(memory.entries.first(data.size())),
+        m_ranks(memory.entries.last(data.size())) {
+    std::uint64_t smallest = ~std::uint64_t{0}, largest = 0;
+    for (const double value : data) {
+      smallest = std::min(smallest, OrderedBits(value));
+      largest = std::max(largest, OrderedBits(value));
+    }
+    const auto usedBits = static_cast<int>(std::bit_width(largest - smallest));
+    const int unusedBits = std::max(usedBits - kOrderBits, 0);
+    for (std::size_t i = 0; i < data.size(); ++i) {
+      m_sorted[i] = (OrderedBits(data[i]) - smallest) >> unusedBits << kOrderBits | i;
+    }
+    SortByOrderBits(m_sorted, m_ranks);
+    if (unusedBits > 0) SortEqualOrderBits();
+    for (unsigned rank = 0; rank < data.size(); ++rank) m_ranks[IndexOf(m_sorted[rank])] = rank;
+  }
+
+  unsigned RankOf(std::size_t index) const { return static_cast<unsigned>(m_ranks[index]); }
+  double Value(unsigned rank) const { return m_data[IndexOf(m_sorted[rank])]; }
+
+ private:
+  // Values that differ too little for the order bits.
+  void SortEqualOrderBits() {
+    const auto isLess = [this](Entry a, Entry b) {
+      return AscendingNaNLast()(m_data[IndexOf(a)], m_data[IndexOf(b)]);
+    };
+    for (auto first = m_sorted.begin(); first != m_sorted.end();) {
+      first = std::is_sorted_until(first, m_sorted.end(), isLess);
+      if (first == m_sorted.end()) return;
+      const Entry orderBits = *first >> kOrderBits;
+      const auto hasOthers = [=](Entry entry) { return entry >> kOrderBits != orderBits; };
+      const auto begin =
+          std::find_if(std::reverse_iterator(first), m_sorted.rend(), hasOthers).base();
+      const auto end = std::find_if(first, m_sorted.end(), hasOthers);
+      std::sort(begin, end, isLess);
+      first = end;
     }
   }
 
-  void Replace(unsigned slot, double value) {
-    const unsigned place = m_places[slot];
-    if (place <= m_rank) {
-      Replace(m_lower, m_upper, place, {value, slot});
-    } else {
-      Replace(m_upper, m_lower, place, {value, slot});
+  std::span<const double> m_data;
+  std::span<Entry> m_sorted;
+  std::span<Entry> m_ranks;  // by index
+};
+
+// The ranks that the values of a window have in a longer stretch of data: a bit for each. One of
+// them is the place of the quantile, which as many ranks of the window precede as in any other
+// window.
+class RankedWindow {
+ public:
+  explicit RankedWindow(std::span<unsigned> words) : m_words(words) { std::ranges::fill(words, 0); }
+
+  void Add(unsigned rank) { m_words[rank / kWordBits] |= 1u << rank % kWordBits; }
+  void SetPlace(unsigned ranksBefore) {
+    m_place = After(kBeforeFirst);
+    for (; ranksBefore > 0; --ranksBefore) m_place = After(m_place);
+  }
+
+  void Replace(unsigned leaving, unsigned entering) {
+    m_words[leaving / kWordBits] &= ~(1u << leaving % kWordBits);
+    Add(entering);
+    if (leaving <= m_place && entering > m_place) {
+      m_place = After(m_place);
+    } else if (leaving >= m_place && entering < m_place) {
+      m_place = Before(m_place);
     }
+  }
+
+  unsigned Place() const { return m_place; }
+
+  // The next rank of the window, which must exist.
+  unsigned After(unsigned rank) const {
+    std::size_t word = (rank + 1) / kWordBits;
+    unsigned bits = m_words[word] & (~0u << (rank + 1) % kWordBits);
+    while (bits == 0) bits = m_words[++word];
+    return static_cast<unsigned>(word * kWordBits) + std::countr_zero(bits);
   }
 
  private:
-  // A value that belongs into the other half goes there, and the top of that half comes over.
-  template <class Half, class OtherHalf>
-  static void Replace(Half& half, OtherHalf& other, unsigned place, Node node) {
-    half.Replace(place, other.Takes(node.value) ? other.ExchangeTop(node) : node);
+  static constexpr unsigned kWordBits = 32;
+  static constexpr unsigned kBeforeFirst = ~0u;  // the next rank is 0
+
+  unsigned Before(unsigned rank) const {
+    std::size_t word = rank / kWordBits;
+    unsigned bits = m_words[word] & ~(~0u << rank % kWordBits);
+    while (bits == 0) bits = m_words[--word];
+    return static_cast<unsigned>(word * kWordBits) + static_cast<unsigned>(std::bit_width(bits)) -
+           1;
   }
 
-  unsigned* m_places;
-  unsigned m_rank;
-  HalfWindow<-1> m_lower;
-  HalfWindow<1> m_upper;
+  std::span<unsigned> m_words;
+  unsigned m_place = kBeforeFirst;
 };
 
 // The rank of the quantile in a window, counted from 0.
@@ -127,17 +170,45 @@ unsigned RankOfLevel(unsigned blockSize, double level) {
 }
 
 // Gives each data point the value of the window around it. Between two points, where windows of
-// even length have their centre, the values of both neighbours are averaged.
+// even length have their centre, the values of both neighbours are averaged. The values may stand
+// at the start of `out`.
 void CentreOnPoints(std::span<const double> windowValues, unsigned blockSize,
                     std::span<double> out) {
   const unsigned half = blockSize / 2;
-  std::fill_n(out.begin(), half, windowValues.front());
-  std::fill_n(out.rbegin(), half, windowValues.back());
+  const double first = windowValues.front();
+  const double last = windowValues.back();
   if (blockSize % 2 != 0) {
-    std::copy(windowValues.begin(), windowValues.end(), out.begin() + half);
+    std::copy_backward(windowValues.begin(), windowValues.end(), out.end() - half);
   } else {
-    std::transform(windowValues.begin(), windowValues.end() - 1, windowValues.begin() + 1,
-                   out.begin() + half, [](double a, double b) { return std::midpoint(a, b); });
+    std::transform(windowValues.rbegin() + 1, windowValues.rend(), windowValues.rbegin(),
+                   out.rbegin() + half, [](double a, double b) { return std::midpoint(a, b); });
+  }
+  std::fill_n(out.begin(), half, first);
+  std::fill_n(out.rbegin(), half, last);
+}
+
+// Writes the quantile of every window. As many windows as the memory allows share a stretch of data
+// that is sorted once. The data may be the place for the quantiles.
+void FindQuantiles(std::span<const double> data, unsigned blockSize, double level, Memory memory,
+                   double* quantiles) {
+  const unsigned rank = RankOfLevel(blockSize, level);
+  const bool isMeanOfTwo = blockSize % 2 == 0 && level > 0.0 && rank + 1 < blockSize;
+  const std::size_t windowCount = data.size() - blockSize + 1;
+  const std::size_t windowsTogether = memory.entries.size() / 2 - blockSize + 1;
+  for (std::size_t start = 0; start < windowCount; start += windowsTogether) {
+    const std::size_t count = std::min(windowsTogether, windowCount - start);
+    const RankedData values(data.subspan(start, count + blockSize - 1), memory);
+    RankedWindow window(memory.bits);
+    for (unsigned i = 0; i < blockSize; ++i) window.Add(values.RankOf(i));
+    window.SetPlace(rank);
+    for (std::size_t i = 0;; ++i) {
+      const unsigned place = window.Place();
+      const double value = values.Value(place);
+      quantiles[start + i] =
+          isMeanOfTwo ? std::midpoint(value, values.Value(window.After(place))) : value;
+      if (i + 1 == count) break;
+      window.Replace(values.RankOf(i), values.RankOf(i + blockSize));
+    }
   }
 }
 
@@ -146,8 +217,9 @@ void CentreOnPoints(std::span<const double> windowValues, unsigned blockSize,
 int CRunningMedian<double>::SortCriterium(const void* a, const void* b) {
   const auto& first = *static_cast<const CRMSortnode<double>*>(a);
   const auto& second = *static_cast<const CRMSortnode<double>*>(b);
-  if (kLess(first.value, second.value)) return -1;
-  if (kLess(second.value, first.value)) return 1;
+  constexpr AscendingNaNLast isLess;
+  if (isLess(first.value, second.value)) return -1;
+  if (isLess(second.value, first.value)) return 1;
   return second.index < first.index ? -1 : 1;
 }
 
@@ -164,30 +236,13 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* data, 
   if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
   if (blockSize < 2 || n < blockSize) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
 
-  for (unsigned i = 0; i < blockSize; ++i) sortNodes[i] = {data[i], i};
-  std::sort(sortNodes, sortNodes + blockSize,
-            [](const auto& a, const auto& b) { return SortCriterium(&a, &b) < 0; });
-  std::transform(sortNodes, sortNodes + blockSize, nodes, [](const auto& node) {
-    return Node{node.value, node.index};
-  });
-
-  const unsigned rank = RankOfLevel(blockSize, level);
-  const bool isMeanOfTwo = blockSize % 2 == 0 && level > 0.0 && rank + 1 < blockSize;
-  const auto quantile = [&] {
-    return isMeanOfTwo ? std::midpoint(nodes[rank].value, nodes[rank + 1].value)
-                       : nodes[rank].value;
-  };
-
-  RankedWindow window({nodes, blockSize}, places, rank);
-  const std::span<double> values(fullLength ? windowValues : out, n - blockSize + 1);
-  values[0] = quantile();
-  unsigned oldest = 0;
-  for (unsigned i = 1; i < values.size(); ++i) {
-    window.Replace(oldest, data[i + blockSize - 1]);
-    values[i] = quantile();
-    if (++oldest == blockSize) oldest = 0;
+  // Room for twice as many values as a window has.
+  const std::span<Entry> entries(reinterpret_cast<Entry*>(nodes), 4 * std::size_t{blockSize});
+  double* const quantiles = fullLength ? windowValues : out;
+  FindQuantiles({data, n}, blockSize, level, {entries, {places, blockSize}}, quantiles);
+  if (fullLength) {
+    CentreOnPoints({quantiles, n - blockSize + 1}, blockSize, {out, n});
   }
-  if (fullLength) CentreOnPoints(values, blockSize, {out, n});
   return CQTXError::QTX_OK;
 }
 
@@ -217,18 +272,22 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<do
   }
 
   if (blockSize < 2 || blockSize > count) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
-  const std::size_t windowCount = count - blockSize + 1;
-  std::vector<CRMNode<double>> nodes(blockSize);
-  std::vector<CRMSortnode<double>> sortNodes(blockSize);
-  std::vector<unsigned> places(blockSize);
-  std::vector<double> windowValues(fullLength ? windowCount : 0);
+  if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
+  // Long enough that few values are sorted twice, short enough for the cache.
+  const std::size_t sortedTogether =
+      std::min(count, std::max<std::size_t>(8000, 4 * std::size_t{blockSize}));
+  std::vector<Entry> entries(2 * sortedTogether);
+  std::vector<unsigned> bits(sortedTogether / 32 + 1);
   // Not shorter than the data yet, which may be the same vector.
   out.resize(count);
-  const auto status =
-      RunningMedian(data.data(), static_cast<unsigned>(count), blockSize, level, out.data(),
-                    nodes.data(), sortNodes.data(), places.data(), fullLength, windowValues.data());
-  if (!fullLength) out.resize(windowCount);
-  return status;
+  FindQuantiles(data, blockSize, level, {entries, bits}, out.data());
+  const std::size_t windowCount = count - blockSize + 1;
+  if (fullLength) {
+    CentreOnPoints(std::span(out).first(windowCount), blockSize, out);
+  } else {
+    out.resize(windowCount);
+  }
+  return CQTXError::QTX_OK;
 } catch (const std::exception&) {
   return CQTXError::QTX_ALLOC;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "qtx/foundation/QTXError.h"
@@ -13,15 +14,13 @@ struct CRMNode;
 template <class T>
 struct CRMSortnode;
 
-// Working memory of the running median: a value of the window, and the slot of the window that
-// holds it. Data point i has the slot i modulo the window's length.
+// Working memory of the running median, for the order of the data.
 template <>
 struct CRMNode<double> {
-  double value;
-  unsigned slot;
+  std::uint64_t order[4];
 };
 
-// Working memory to sort the first window: a value and its index in the data.
+// A value and its index in the data.
 template <>
 struct CRMSortnode<double> {
   double value;
@@ -33,7 +32,8 @@ struct CRMSortnode<double> {
 // length it is the mean of the two values around the level, except for the minimum and the maximum.
 // NaN counts as larger than all numbers.
 //
-// A step costs time proportional to the logarithm of the window's length.
+// The data are sorted stretch by stretch. After that a step takes the same short time, whatever the
+// length of the window.
 template <>
 class CRunningMedian<double> {
  public:

@@ -86,6 +86,34 @@ TEST(RunningMedian, EqualsTheQuantileOfEachWindow) {
   }
 }
 
+// Long data are sorted stretch by stretch, by the leading bits of their values first.
+TEST(RunningMedian, EqualsTheQuantileOfWindowsInLongData) {
+  std::mt19937 random(5);
+  std::vector<double> alike(20000), spread(20000);
+  for (double& value : alike) value = 1.0 + 1e-15 * static_cast<double>(random() % 1000);
+  for (double& value : spread) value = std::normal_distribution<>(0.0, 1e3)(random);
+  alike[9000] = 1e300;
+  spread[7000] = kNaN;
+  for (const std::vector<double>& data : {alike, spread}) {
+    for (const unsigned blockSize : {2u, 301u, 6000u}) {
+      const std::vector<double> quantiles = RunningQuantile(data, blockSize, 0.25, false);
+      for (std::size_t i = 0; i < quantiles.size(); i += 499) {
+        const auto window = data.begin() + static_cast<std::ptrdiff_t>(i);
+        EXPECT_EQ(quantiles[i], Quantile({window, window + blockSize}, 0.25)) << blockSize;
+      }
+
+      std::vector<double> inOwnMemory(quantiles.size());
+      std::vector<CRMNode<double>> nodes(blockSize);
+      std::vector<CRMSortnode<double>> sortNodes(blockSize);
+      std::vector<unsigned> checks(blockSize);
+      CRunningMedian<double>().RunningMedian(data.data(), static_cast<unsigned>(data.size()),
+                                             blockSize, 0.25, inOwnMemory.data(), nodes.data(),
+                                             sortNodes.data(), checks.data(), false, nullptr);
+      EXPECT_THAT(inOwnMemory, Pointwise(NanSensitiveDoubleEq(), quantiles));
+    }
+  }
+}
+
 TEST(RunningMedian, RefusesBadInput) {
   const CRunningMedian<double> median;
   const std::vector<double> data{1, 2, 3};
