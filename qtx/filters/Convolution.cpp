@@ -6,9 +6,24 @@
 namespace ZELM::QTX {
 namespace {
 
-// So many sums are built side by side. The fixed number lets the compiler use vector instructions,
-// and every sum still adds its terms in order.
 constexpr std::int64_t kBlock = 256;
+
+// The sums that begin at the first kBlock values. The loops are made for vector registers: 32 sums
+// grow side by side, each of which adds its terms in order, and the machine takes the version for
+// the widest instructions it has.
+__attribute__((target_clones("avx512f", "avx2", "default"))) void SumBlock(
+    std::span<const double> weights, const double* values, double* sums) {
+  constexpr int kSideBySide = 32;
+  for (std::int64_t start = 0; start < kBlock; start += kSideBySide) {
+    double growing[kSideBySide] = {};
+    const double* term = values + start;
+    for (const double weight : weights) {
+      for (int i = 0; i < kSideBySide; ++i) growing[i] += weight * term[i];
+      ++term;
+    }
+    std::copy_n(growing, kSideBySide, sums + start);
+  }
+}
 
 }  // namespace
 
@@ -27,12 +42,8 @@ void Convolution::Apply(std::span<const double> signal, std::span<double> out, s
   Load(signal, first - halfWidth, window.first(overlap));
   for (std::int64_t start = first; start <= last; start += kBlock) {
     Load(signal, start + halfWidth, window.subspan(overlap));
-    std::array<double, kBlock> sums{};
-    const double* values = m_window.data();
-    for (const double weight : m_weights) {
-      for (std::int64_t i = 0; i < kBlock; ++i) sums[i] += weight * values[i];
-      ++values;
-    }
+    std::array<double, kBlock> sums;
+    SumBlock(m_weights, m_window.data(), sums.data());
     const std::int64_t count = std::min(kBlock, last - start + 1);
     for (std::int64_t i = 0; i < count; ++i) out[start + i] = sums[i] * m_scale;
     std::copy(window.end() - overlap, window.end(), window.begin());
