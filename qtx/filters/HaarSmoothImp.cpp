@@ -1,31 +1,43 @@
 #include "qtx/filters/HaarSmoothImp.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 #include <numeric>
 
-#include "qtx/foundation/Numbers.h"
 #include "qtx/numerics/functions/FixedElementFunction.h"
 
 namespace ZELM::QTX {
 namespace {
 
-// The size below which coefficients are dropped. It comes down from a large value by halves, until
-// the wanted number of coefficients exceeds half of it.
+constexpr double kFirstThreshold = 1e16;
+constexpr int kMostHalvings = 1077;  // until it is below all numbers but 0
+
+// How often the threshold is halved, at least once, until the size of a coefficient exceeds it.
+int HalvingsBelow(double size) {
+  constexpr int kFractionBits = 52;
+  const auto start = std::bit_cast<std::int64_t>(kFirstThreshold);
+  const auto distance = (start - std::bit_cast<std::int64_t>(size)) >> kFractionBits;
+  return std::max(static_cast<int>(distance) + 1, 1);
+}
+
+// The size below which coefficients are dropped. It comes down by halves until the wanted number of
+// coefficients exceeds half of it; it is 0 when there are not so many.
 double CompressionThreshold(const std::vector<double>& coefficients, double wanted) {
-  double threshold = 1e16;
-  if (wanted > static_cast<double>(coefficients.size())) return 0.0;
-  if (wanted > 0.0) {
-    std::vector<double> sizes(coefficients.size());
-    std::transform(coefficients.begin(), coefficients.end(), sizes.begin(),
-                   [](double c) { return std::abs(c); });
-    const auto smallestKept = sizes.begin() + static_cast<std::ptrdiff_t>(std::ceil(wanted)) - 1;
-    std::nth_element(sizes.begin(), smallestKept, sizes.end(), DescendingNaNLast());
-    do {
-      threshold /= 2.0;
-    } while (threshold > 0.0 && !(*smallestKept > threshold));
+  if (wanted <= 0.0) return 2.0 * kFirstThreshold;
+  std::array<unsigned, kMostHalvings + 1> found{};
+  for (const double coefficient : coefficients) {
+    const double size = std::abs(coefficient);
+    if (size > 0.0) ++found[HalvingsBelow(size)];
   }
-  return 2.0 * threshold;
+  double exceeding = 0.0;
+  for (int halvings = 1; halvings <= kMostHalvings; ++halvings) {
+    exceeding += found[halvings];
+    if (exceeding >= wanted) return std::ldexp(kFirstThreshold, 1 - halvings);
+  }
+  return 0.0;
 }
 
 }  // namespace
