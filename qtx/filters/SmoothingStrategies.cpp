@@ -89,6 +89,8 @@ class SegmentLowPass {
 void LowPass(std::vector<double>& signal, int length, int cutOff) {
   const std::int64_t size = std::ssize(signal);
   const std::int64_t overlap = length / 4;
+  std::vector<double> fadeIn(overlap);
+  for (std::int64_t i = 0; i < overlap; ++i) fadeIn[i] = static_cast<double>(i + 1) / overlap;
   SegmentLowPass lowPass(length, cutOff);
   // The signal changes in place; a segment takes its overlap from the one before.
   const std::vector<double> lastSegment(signal.end() - length, signal.end());
@@ -105,13 +107,15 @@ void LowPass(std::vector<double>& signal, int length, int cutOff) {
     const std::vector<double>& smooth = lowPass.Apply(segment);
 
     const std::int64_t end = std::min(start + length, size);
-    const double* value = &smooth[length - (end - start)];
-    const std::int64_t fadeInEnd = start == 0 ? 0 : start + overlap;
-    const std::int64_t fadeOutStart = isLast ? size : end - overlap;
-    std::int64_t k = start;
-    for (; k < fadeInEnd; ++k) signal[k] += *value++ * static_cast<double>(k - start + 1) / overlap;
-    for (; k < fadeOutStart; ++k) signal[k] = *value++;
-    for (; k < end; ++k) signal[k] = *value++ * static_cast<double>(end - 1 - k) / overlap;
+    const double* const values = &smooth[length - (end - start)];
+    double* const target = &signal[start];
+    const std::int64_t fadeInEnd = start == 0 ? 0 : overlap;
+    const std::int64_t fadeOutStart = isLast ? end - start : length - overlap;
+    for (std::int64_t i = 0; i < fadeInEnd; ++i) target[i] += fadeIn[i] * values[i];
+    std::copy(values + fadeInEnd, values + fadeOutStart, target + fadeInEnd);
+    for (std::int64_t i = fadeOutStart; i < end - start; ++i) {
+      target[i] = (1.0 - fadeIn[i - fadeOutStart]) * values[i];
+    }
     if (isLast) return;
   }
 }
