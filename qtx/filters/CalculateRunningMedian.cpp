@@ -1,7 +1,5 @@
 #include "qtx/filters/CalculateRunningMedian.h"
 
-#include <algorithm>
-
 #include "qtx/filters/RunningMedianParameter.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"
 
@@ -27,9 +25,7 @@ void CCalculateRunningMedian::Filter(std::vector<double>* /*in*/, std::vector<do
   std::vector<double> quantiles;
   const int status =
       CRunningMedian<double>().RunningMedian(*out, width, quantile, quantiles, true, masksZeros);
-  if (status == CQTXError::QTX_OK && quantiles.size() == out->size()) {
-    std::copy(quantiles.begin(), quantiles.end(), out->begin());
-  }
+  if (status == CQTXError::QTX_OK && quantiles.size() == out->size()) out->swap(quantiles);
 }
 
 }  // namespace ZELM::QTX

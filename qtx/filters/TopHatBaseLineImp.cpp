@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <memory>
 #include <utility>
 
 #include "qtx/filters/VarianceNoise.h"
@@ -124,12 +125,12 @@ void CTopHatBaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensiti
 
   SmoothByQuartile(intensities);
   double* const range = intensities.data() + axis.First();
-  std::vector<double> work(2 * static_cast<std::size_t>(count));
+  const auto work = std::make_unique_for_overwrite<double[]>(2 * static_cast<std::size_t>(count));
   const CMorphologyCoreAlgorithms<double> morphology;
   const auto blocks = static_cast<unsigned>(widths.size());
-  if (morphology.Erosion1DVariableWidthFlatSE(range, widths.data(), work.data(), count, blocks) ==
+  if (morphology.Erosion1DVariableWidthFlatSE(range, widths.data(), work.get(), count, blocks) ==
       CMorphology<double>::MORPHOLOGY_OK) {
-    morphology.Dilation1DVariableWidthFlatSE(range, widths.data(), work.data(), count, blocks);
+    morphology.Dilation1DVariableWidthFlatSE(range, widths.data(), work.get(), count, blocks);
   }
 }
 
@@ -150,12 +151,12 @@ void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensit
   if (smooths) SmoothByQuartile(intensities);
   double* const range = intensities.data() + axis.First();
   const auto count = static_cast<unsigned>(axis.Last() - axis.First());
-  std::vector<double> work(2 * std::size_t{count});
+  const auto work = std::make_unique_for_overwrite<double[]>(2 * std::size_t{count});
   const CMorphologyCoreAlgorithms<double> morphology;
   const auto points = static_cast<unsigned>(width);
-  if (morphology.Erosion1DFixedFlatSE(range, work.data(), count, points) ==
+  if (morphology.Erosion1DFixedFlatSE(range, work.get(), count, points) ==
       CMorphology<double>::MORPHOLOGY_OK) {
-    morphology.Dilation1DFixedFlatSE(range, work.data(), count, points);
+    morphology.Dilation1DFixedFlatSE(range, work.get(), count, points);
   }
 }
 
