@@ -37,8 +37,8 @@ void Transform(benchmark::State& state) {
 }
 BENCHMARK(Transform)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 
-// One filter serves all spectra, as it does in a run of them. The copy of the signal counts for the
-// filter.
+// One filter serves all spectra, as it does in a run of them, and has its memory from the first.
+// The copy of the signal counts for the filter.
 void Filter(benchmark::State& state, CFilterBase::E_FilterMode mode) {
   const std::vector<double> profile = Profile(state.range(0));
   std::vector<double> masses(profile.size()), signal;
@@ -47,10 +47,12 @@ void Filter(benchmark::State& state, CFilterBase::E_FilterMode mode) {
   spectrum.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(100.0, 1e-3)));
   int error = 1;
   CFilterBase filter(mode);
-  for (auto _ : state) {
+  const auto run = [&] {
     signal = profile;
     filter.Filter(&masses, &signal, spectrum, error);
-  }
+  };
+  run();
+  for (auto _ : state) run();
   if (error != 1) state.SkipWithError("The filter refused the signal.");
 }
 #define FILTER_BENCHMARK(mode)                       \

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "qtx/filters/SpectrumAxis.h"
-#include "qtx/filters/VarianceNoise.h"
 #include "qtx/numerics/Averages.h"
 
 namespace ZELM::QTX {
@@ -18,13 +17,11 @@ void CMeanBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y
     error = CQTXError::SUMPEAKFINDER_NOCALIB;
     return;
   }
-  const auto levels = VarianceNoise(*y, *calibrator, true, false, false, 0.0);
-  const std::vector<double>& baseLine = levels[0];
-  const std::vector<double>& noise = levels[1];
-  std::vector<double> masses;
-  calibrator->IndexToMass(0, static_cast<int>(y->size()) - 1, masses);
-  CFunction noiseFunction(CFunction::FM_LINEAR, masses, noise, error);
-  CFunction baseLineFunction(CFunction::FM_LINEAR, masses, baseLine, error);
+  const auto& [baseLine, noise] =
+      m_estimator.Estimate(*y, *calibrator, VarianceNoiseEstimator::kAnyIntensity);
+  calibrator->IndexToMass(0, static_cast<int>(y->size()) - 1, m_masses);
+  CFunction noiseFunction(CFunction::FM_LINEAR, m_masses, noise, error);
+  CFunction baseLineFunction(CFunction::FM_LINEAR, m_masses, baseLine, error);
 
   std::ranges::transform(*y, baseLine, y->begin(), std::minus());
   m_result.Set_NoiseFunction(std::move(noiseFunction));

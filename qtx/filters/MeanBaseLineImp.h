@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "qtx/filters/BaseLineFilterImp.h"
+#include "qtx/filters/VarianceNoise.h"
 
 namespace ZELM::QTX {
 
@@ -12,6 +13,11 @@ namespace ZELM::QTX {
 class CMeanBaseLineImp : public FilterStrategy<CMeanBaselineParameter, CBaseLineFilterImp> {
  public:
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
+
+ private:
+  // Memory that is kept between calls.
+  VarianceNoiseEstimator m_estimator;
+  std::vector<double> m_masses;
 };
 
 }  // namespace ZELM::QTX

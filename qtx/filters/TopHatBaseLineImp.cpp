@@ -4,10 +4,8 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
-#include <memory>
 #include <utility>
 
-#include "qtx/filters/VarianceNoise.h"
 #include "qtx/foundation/Numbers.h"
 #include "qtx/noise/EstimateHistogramNoise.h"
 #include "qtx/numerics/Averages.h"
@@ -53,8 +51,10 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
     error = CQTXError::FILTER_INVALID_PARAMETER_VALUE;
     return;
   }
-  std::vector<double> baseLine = *y;
-  Open(axis, baseLine);
+  std::vector<double>& baseLine = m_baseLine;
+  baseLine = *y;
+  m_work.resize(2 * y->size());
+  Open(axis, baseLine, m_work.data());
 
   bool positiveValuesOnly = true, subtractMedian = false, skipNoise = false;
   m_parameter.Get_PositiveValuesOnly(positiveValuesOnly);
@@ -88,21 +88,22 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
 }
 
 int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y, double& noise,
-                                  CFunction& noiseFunction) const {
+                                  CFunction& noiseFunction) {
   bool useOldHistogramNoise = false;
   m_parameter.Get_UseOldHistogramNoise(useOldHistogramNoise);
   if (useOldHistogramNoise || !m_parameter.Get_UseVarianceNoise()) {
     return EstimateHistogramNoise(axis.Masses(), y, axis.StartMass(), axis.EndMass(), m_parameter,
                                   noise, noiseFunction);
   }
-  const auto levels = VarianceNoise(y, axis.Calibrator(), false, false, true, 0.0);
-  noise = Mean(levels.back());
+  const std::vector<double>& levels = m_estimator.Estimate(y, axis.Calibrator(), 0.0).noise;
+  noise = Mean(levels);
   int status;
-  noiseFunction.Init(CFunction::FM_LINEAR, axis.Masses(), levels.back(), status);
+  noiseFunction.Init(CFunction::FM_LINEAR, axis.Masses(), levels, status);
   return status;
 }
 
-void CTopHatBaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensities) const {
+void CTopHatBaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensities,
+                              double* work) const {
   constexpr int kWideInstrument = 1;
   const bool isWideInstrument = m_parameter.Get_InstrumentMode() == kWideInstrument;
   double relativeWidth = 0.0;
@@ -125,16 +126,16 @@ void CTopHatBaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensiti
 
   SmoothByQuartile(intensities);
   double* const range = intensities.data() + axis.First();
-  const auto work = std::make_unique_for_overwrite<double[]>(2 * static_cast<std::size_t>(count));
   const CMorphologyCoreAlgorithms<double> morphology;
   const auto blocks = static_cast<unsigned>(widths.size());
-  if (morphology.Erosion1DVariableWidthFlatSE(range, widths.data(), work.get(), count, blocks) ==
+  if (morphology.Erosion1DVariableWidthFlatSE(range, widths.data(), work, count, blocks) ==
       CMorphology<double>::MORPHOLOGY_OK) {
-    morphology.Dilation1DVariableWidthFlatSE(range, widths.data(), work.get(), count, blocks);
+    morphology.Dilation1DVariableWidthFlatSE(range, widths.data(), work, count, blocks);
   }
 }
 
-void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensities) const {
+void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensities,
+                               double* work) const {
   double relativeWidth = 0.0;
   bool smooths = true;
   m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
@@ -151,12 +152,11 @@ void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensit
   if (smooths) SmoothByQuartile(intensities);
   double* const range = intensities.data() + axis.First();
   const auto count = static_cast<unsigned>(axis.Last() - axis.First());
-  const auto work = std::make_unique_for_overwrite<double[]>(2 * std::size_t{count});
   const CMorphologyCoreAlgorithms<double> morphology;
   const auto points = static_cast<unsigned>(width);
-  if (morphology.Erosion1DFixedFlatSE(range, work.get(), count, points) ==
+  if (morphology.Erosion1DFixedFlatSE(range, work, count, points) ==
       CMorphology<double>::MORPHOLOGY_OK) {
-    morphology.Dilation1DFixedFlatSE(range, work.get(), count, points);
+    morphology.Dilation1DFixedFlatSE(range, work, count, points);
   }
 }
 

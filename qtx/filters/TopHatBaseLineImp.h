@@ -4,6 +4,7 @@
 
 #include "qtx/filters/BaseLineFilterImp.h"
 #include "qtx/filters/SpectrumAxis.h"
+#include "qtx/filters/VarianceNoise.h"
 
 namespace ZELM::QTX {
 
@@ -22,24 +23,30 @@ class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLine
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 
  protected:
-  // Opens the range of the spectrum up to its last point, which takes no part.
-  virtual void Open(SpectrumAxis& axis, std::vector<double>& intensities) const = 0;
+  // Opens the range of the spectrum up to its last point, which takes no part. `work` has room for
+  // two spectra.
+  virtual void Open(SpectrumAxis& axis, std::vector<double>& intensities, double* work) const = 0;
 
  private:
   int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y, double& noise,
-                    CFunction& noiseFunction) const;
+                    CFunction& noiseFunction);
+
+  // Memory that is kept between calls.
+  std::vector<double> m_baseLine;
+  std::vector<double> m_work;
+  VarianceNoiseEstimator m_estimator;
 };
 
 // With a window that widens with the mass, on the smoothed spectrum.
 class CTopHatBaseLineImp : public TopHatBaseLine {
  protected:
-  void Open(SpectrumAxis& axis, std::vector<double>& intensities) const override;
+  void Open(SpectrumAxis& axis, std::vector<double>& intensities, double* work) const override;
 };
 
 // With one window for the whole spectrum, which is smoothed unless the settings say otherwise.
 class CTopHat2BaseLineImp : public TopHatBaseLine {
  protected:
-  void Open(SpectrumAxis& axis, std::vector<double>& intensities) const override;
+  void Open(SpectrumAxis& axis, std::vector<double>& intensities, double* work) const override;
 };
 
 }  // namespace ZELM::QTX

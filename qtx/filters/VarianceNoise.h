@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
@@ -21,6 +22,36 @@ std::vector<std::vector<double>> VarianceNoise(const std::vector<double>& y,
                                                const CCalibrator& calibrator, bool keepBaseline,
                                                bool keepHistory, bool positiveOnly,
                                                double threshold);
+
+// The same for filters that see many spectra: it keeps its memory.
+class VarianceNoiseEstimator {
+ public:
+  static constexpr double kAnyIntensity = -std::numeric_limits<double>::infinity();
+
+  struct Levels {
+    std::vector<double> baseLine;
+    std::vector<double> noise;
+  };
+
+  // The baseline is the mean of intensities above the threshold. There is at least one. The levels
+  // belong to this object until the next spectrum; the caller may take them away. The history
+  // receives those of every round.
+  Levels& Estimate(const std::vector<double>& y, const CCalibrator& calibrator, double threshold,
+                   std::vector<std::vector<double>>* history = nullptr);
+
+ private:
+  // What a step of the window brought into it, and takes out of it one width later.
+  struct Step {
+    double square = 0.0;
+    bool hasSquare = false;
+    bool hasIntensity = false;
+  };
+
+  double RunRound(const std::vector<double>& y, std::int64_t width, double threshold);
+
+  Levels m_before, m_levels;
+  std::vector<Step> m_window;
+};
 
 // The mass halfway between those of the first and the last of n points, and the number of points
 // whose masses lie within a factor of 1.15 of it, or more than that above mass 1000.
