@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <functional>
 #include <limits>
 #include <string>
 #include <vector>
@@ -13,16 +14,34 @@ namespace ZELM::QTX {
 namespace {
 
 using Values = std::vector<double>;
-using Curve = CParameterFunctor::Curve;
+using Curve = std::function<double(const Values& parameters, double x)>;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-Values ParametersOf(const CParameterFunctor& model) {
+// A model of the test's own, without derivatives.
+class CurveModel : public CParameterFunctor {
+ public:
+  CurveModel(Curve curve, Values start)
+      : CParameterFunctor(TEST_MODEL, 0, 0), parameters(std::move(start)), m_curve(curve) {}
+
+  void GetNonlinFreeParameters(Values& values) const override { values = parameters; }
+  int SetNonlinFreeParameters(const Values& values) override {
+    parameters = values;
+    return static_cast<int>(values.size());
+  }
+  int LinOptResiduum(const Values& x, Values& y, int) override {
+    ++evaluations;
+    for (std::size_t i = 0; i < x.size(); ++i) y[i] = m_curve(parameters, x[i]) - y[i];
+    return 0;
+  }
+
   Values parameters;
-  model.GetFreeParameters(parameters);
-  return parameters;
-}
+  int evaluations = 0;
+
+ private:
+  Curve m_curve;
+};
 
 double SumOfSquares(CParameterFunctor& model, const Values& x, Values y) {
   model.LinOptResiduum(x, y, -1);
@@ -104,15 +123,14 @@ TEST(LevMarFit, ReachesTheCertifiedValuesOfReferenceProblems) {
   for (const Reference& reference : kReferences) {
     for (const Values& start : reference.starts) {
       SCOPED_TRACE(reference.name);
-      CParameterFunctor model(reference.curve, start);
+      CurveModel model(reference.curve, start);
       CLevMarFit fit;
       fit.settings.maxIterations = 2000;
       EXPECT_EQ(fit.Fit(reference.x, reference.y, model), 1);
       EXPECT_GE(fit.GetInfo(), CLevMarFit::SUM_OF_SQUARES_CONVERGED);
       EXPECT_LE(fit.GetInfo(), CLevMarFit::GRADIENT_VANISHED);
       for (std::size_t j = 0; j < reference.certified.size(); ++j) {
-        EXPECT_NEAR(ParametersOf(model)[j] / reference.certified[j], 1.0, 1e-6)
-            << "from " << start[0];
+        EXPECT_NEAR(model.parameters[j] / reference.certified[j], 1.0, 1e-6) << "from " << start[0];
       }
       EXPECT_NEAR(SumOfSquares(model, reference.x, reference.y) / reference.sumOfSquares, 1.0,
                   1e-9);
@@ -128,7 +146,7 @@ double Pit(const Values& b, double x) { return b[0] == 1.0 ? x : 100.0 + b[0] * 
 TEST(LevMarFit, EveryOutcomeHasItsCode) {
   const auto outcome = [](const CLevMarFit::Settings& settings, Curve curve, Values start,
                           const Values& x, const Values& y) {
-    CParameterFunctor model(curve, start);
+    CurveModel model(curve, start);
     CLevMarFit fit;
     fit.settings = settings;
     fit.Fit(x, y, model);
@@ -178,46 +196,40 @@ TEST(LevMarFit, RefusesImproperInput) {
         Case{{1}, {1, 2, 3}, {1, 2}}, Case{{1}, {1, 2, 3}, {1, kNaN, 3}},
         Case{{1}, {1, 2, kInfinity}, {1, 2, 3}}, Case{{kNaN}, {1, 2, 3}, {1, 2, 3}}}) {
     CLevMarFit fit;
-    CParameterFunctor good(Line, {1.0});
+    CurveModel good(Line, {1.0});
     fit.Fit({1, 2, 3}, {1, 3, 5}, good);
     const int iterations = fit.GetIterations();
-    int evaluations = 0;
-    const auto countedLine = [&](const Values& b, double x) {
-      ++evaluations;
-      return b.empty() ? 0.0 : b[0] * x;
-    };
-    CParameterFunctor model(countedLine, start);
+    CurveModel model([](const Values& b, double x) { return b.empty() ? 0.0 : b[0] * x; }, start);
     EXPECT_EQ(fit.Fit(x, y, model), 1);
     EXPECT_EQ(fit.GetInfo(), CLevMarFit::IMPROPER_INPUT);
     EXPECT_EQ(fit.GetIterations(), iterations);
-    EXPECT_LE(evaluations, 2 * std::ssize(x));
+    EXPECT_LE(model.evaluations, 2);
   }
 }
 
 TEST(LevMarFit, LeavesTheModelAtTheBestParameters) {
-  CParameterFunctor pit(Pit, {1.0});
+  CurveModel pit(Pit, {1.0});
   CLevMarFit fit;
   fit.Fit({1, 2}, {0, 0}, pit);
   EXPECT_EQ(fit.GetIterations(), 1);
-  EXPECT_EQ(ParametersOf(pit), (Values{1.0}));
+  EXPECT_EQ(pit.parameters, (Values{1.0}));
 
   // Parameters of 0 give no measure for a small step.
-  CParameterFunctor pitAtZero([](const Values& b, double x) { return b[0] == 0.0 ? x : 100.0 + x; },
-                              {0.0});
+  CurveModel pitAtZero([](const Values& b, double x) { return b[0] == 0.0 ? x : 100.0 + x; },
+                       {0.0});
   fit.Fit({1, 2}, {0, 0}, pitAtZero);
   EXPECT_EQ(fit.GetInfo(), CLevMarFit::BOTH_CONVERGED);
-  EXPECT_EQ(ParametersOf(pitAtZero), (Values{0.0}));
+  EXPECT_EQ(pitAtZero.parameters, (Values{0.0}));
 
   // Steps into a region without values are taken back.
-  CParameterFunctor root([](const Values& b, double x) { return x * std::sqrt(b[0] - 1.0); },
-                         {9.0});
+  CurveModel root([](const Values& b, double x) { return x * std::sqrt(b[0] - 1.0); }, {9.0});
   fit.Fit({1, 2, 3}, {0.01, 0.02, 0.03}, root);
-  EXPECT_NEAR(ParametersOf(root)[0], 1.0001, 1e-9);
+  EXPECT_NEAR(root.parameters[0], 1.0001, 1e-9);
 }
 
 TEST(LevMarFit, TracesItsStepsOnRequest) {
   const auto trace = [](int level) {
-    CParameterFunctor model(Line, {1.0});
+    CurveModel model(Line, {1.0});
     CLevMarFit fit;
     fit.settings.traceLevel = level;
     fit.settings.maxIterations = 1;

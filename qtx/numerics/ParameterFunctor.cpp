@@ -2,34 +2,12 @@
 
 #include <algorithm>
 #include <memory>
-#include <utility>
 
 #include "qtx/numerics/EMGaussPatternFunctorImp.h"
 #include "qtx/numerics/MultipleGaussParameterFunctorImp.h"
 
 namespace ZELM::QTX {
 namespace {
-
-class CurveParameterFunctorImp : public CParameterFunctorImp {
- public:
-  CurveParameterFunctorImp(CParameterFunctor::Curve curve, const std::vector<double>& parameters)
-      : m_curve(std::move(curve)), m_parameters(parameters) {}
-  CParameterFunctorImp* Clone() const override { return new CurveParameterFunctorImp(*this); }
-
-  double Value(double x) const override { return m_curve(m_parameters, x); }
-  void GetFreeParameters(std::vector<double>& parameters) const override {
-    parameters = m_parameters;
-  }
-  int SetFreeParameters(const std::vector<double>& parameters) override {
-    if (parameters.size() < m_parameters.size()) return 0;
-    m_parameters = parameters;
-    return static_cast<int>(parameters.size());
-  }
-
- private:
-  CParameterFunctor::Curve m_curve;
-  std::vector<double> m_parameters;
-};
 
 std::unique_ptr<CParameterFunctorImp> MakeModel(CParameterFunctor::E_ParameterFunctorMode mode,
                                                 const std::vector<CDoubleFunctor*>& functors,
@@ -53,9 +31,6 @@ CParameterFunctor::CParameterFunctor(E_ParameterFunctorMode mode,
 
 CParameterFunctor::CParameterFunctor(E_ParameterFunctorMode mode, int count, int setting)
     : m_mode(mode), m_model(MakeModel(mode, {}, count, setting)) {}
-
-CParameterFunctor::CParameterFunctor(Curve curve, const std::vector<double>& start)
-    : m_mode(), m_model(std::make_unique<CurveParameterFunctorImp>(std::move(curve), start)) {}
 
 void CParameterFunctor::operator()(const std::vector<double>& x, std::vector<double>& y) const {
   y.resize(x.size());

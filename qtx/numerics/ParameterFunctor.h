@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "qtx/foundation/ClonePtr.h"
@@ -15,13 +14,9 @@ namespace ZELM::QTX {
 // A model may split its parameters. The fit varies the non-linear ones alone, and the model solves
 // for the linear ones, such as peak heights, whenever it computes residuals.
 //
-//   CParameterFunctor decay(
-//       [](const std::vector<double>& p, double x) { return p[0] * std::exp(-p[1] * x); },
-//       {100.0, 0.5});
-//   CLevMarFit().Fit(x, y, decay);
-//
-// A model with derivatives or linear parameters of its own is a derived class: CLevMarFit calls
-// GetNonlinFreeParameters(), SetNonlinFreeParameters(), LinOptResiduum() and CalcDerivMat().
+// A model of a caller's own is a derived class. It overrides GetNonlinFreeParameters(),
+// SetNonlinFreeParameters() and LinOptResiduum(), which CLevMarFit calls, and CalcDerivMat() when it
+// knows its derivatives.
 class CParameterFunctor : public CDoubleFunctor {
  public:
   // Any other value selects the test model.
@@ -37,10 +32,6 @@ class CParameterFunctor : public CDoubleFunctor {
   CParameterFunctor(E_ParameterFunctorMode mode, const std::vector<CDoubleFunctor*>& functors,
                     int setting);
   CParameterFunctor(E_ParameterFunctorMode mode, int count, int setting);
-
-  // A curve of the caller's, with the start values of its parameters.
-  using Curve = std::function<double(const std::vector<double>& parameters, double x)>;
-  CParameterFunctor(Curve curve, const std::vector<double>& start);
 
   E_ParameterFunctorMode GetStrategyID() const { return m_mode; }
   int Get_Error() const { return CQTXError::QTX_OK; }
