@@ -49,8 +49,12 @@ void CopyPeaks(const CSumPeakFinderResult& peaks, int first, int last,
   TakeOrder(peaks, columns);
   PeakValues::ForEach([&](const auto& value) {
     if (!value.IsPresent(peaks)) return;
-    const auto start = value.Column(peaks).begin() + rows.first;
-    value.Column(columns).assign(start, start + rows.count);
+    const auto& source = value.Column(peaks);
+    auto& column = value.Column(columns);
+    const std::int64_t first = std::min(rows.first, std::ssize(source));
+    const std::int64_t last = std::min(rows.first + rows.count, std::ssize(source));
+    column.assign(source.begin() + first, source.begin() + last);
+    column.resize(rows.count, value.Filler());
     value.SetPresent(columns, true);
   });
 }

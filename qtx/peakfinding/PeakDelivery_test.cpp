@@ -71,6 +71,12 @@ TEST(PeakDelivery, TakesThePeaksThatThereAre) {
   EXPECT_THAT(masses(0, -1), IsEmpty());
   EXPECT_THAT(masses(7, 9), IsEmpty());
 
+  // A row that a column lacks is a value that is not known.
+  CSumPeakFinderResult columns, ragged = Sample();
+  ragged.m_nPeakIndex.clear();
+  EXPECT_TRUE(DeliverPeaks(ragged, 0, kLast, columns));
+  EXPECT_THAT(columns.m_nPeakIndex, ElementsAre(-1, -1, -1));
+
   // Without peaks nothing of an earlier spectrum is left.
   CPeakFinderResult records = Sample();
   EXPECT_TRUE(DeliverPeaks(CSumPeakFinderResult(), 0, kLast, records));

@@ -79,7 +79,7 @@ void SumPeakDetection::SetLimits() {
 double SumPeakDetection::ThresholdSN() const {
   double threshold = 1.0;
   m_settings.Get_ThreshSN(threshold);
-  return std::max(0.0, threshold);
+  return std::max(threshold, 0.0);
 }
 
 double SumPeakDetection::MeanMass() const {
@@ -133,9 +133,9 @@ std::optional<SummationWidths> SumPeakDetection::VaryingWidths(int first, int la
     if (error == CQTXError::QTX_OK) return summation;
   } else if (m_settings.Get_VaryingPeakWidth(startWidth, endWidth, steps)) {
     // The summation width, which is known by now, holds for all segments.
-    const int length = (last - first + 1) / steps;
-    if (length < 1) return std::nullopt;
-    for (int k = 0; k < steps; ++k) summation.bounds.push_back(first + k * length);
+    const int points = last - first + 1;
+    if (steps > points) steps = 1;
+    for (int k = 0; k < steps; ++k) summation.bounds.push_back(first + k * (points / steps));
     summation.bounds.push_back(last);
     summation.widths.assign(steps, SummationWidth());
     return summation;

@@ -110,11 +110,12 @@ double SumPeakDetection::Integrate(double start, double end) const {
   const auto nearest = [&](double index) {
     return std::clamp(NearestIndex(index), 0, LastIndex());
   };
+  const int first = nearest(start);
+  const int last = nearest(end);
   double area = 0.0, massPerPoint = 0.0;
   int error;
-  CArea().IntegrateOverIndex(area, m_intensities, nearest(start), nearest(end), CArea::NO_LEVELS,
-                             error);
-  m_calibrator->IndexWidthToMass(m_calibrator->DIndexToMass(0.5 * (start + end)), 1.0,
+  CArea().IntegrateOverIndex(area, m_intensities, first, last, CArea::NO_LEVELS, error);
+  m_calibrator->IndexWidthToMass(m_calibrator->DIndexToMass(0.5 * first + 0.5 * last), 1.0,
                                  massPerPoint);
   return massPerPoint == 0.0 ? area : area * massPerPoint;
 }

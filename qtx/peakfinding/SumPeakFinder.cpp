@@ -27,26 +27,32 @@ void SumPeakFinder::DetectOTOF(const unsigned int* data, unsigned int first, uns
 
   m_preparedIntensities.assign(data + first, data + last + std::size_t{1});
   std::vector<double> intensities = m_preparedIntensities;
-  const bool hasAreas = calcArea && WantedBySettings().areas;
-  error = FindPeaksOnce(&intensities, *MakeNoise(), {hasAreas, calcWidth});
+  error = FindPeaksOnce(&intensities, *MakeNoise(), {calcArea && HasAreaStrategy(), calcWidth});
+}
+
+bool SumPeakFinder::HasAreaStrategy() const {
+  auto strategy = CArea::CUBICS;
+  m_parameter.Get_AreaStrategy(strategy);
+  return strategy != CArea::NO_AREAS;
 }
 
 SumPeakFinder::Wanted SumPeakFinder::WantedBySettings() const {
   Wanted wanted;
-  auto strategy = CArea::CUBICS;
   m_parameter.Get_CalculateArea(wanted.areas);
   m_parameter.Get_CalculateWidth(wanted.widths);
-  m_parameter.Get_AreaStrategy(strategy);
-  if (strategy == CArea::NO_AREAS) wanted.areas = false;
+  if (!HasAreaStrategy()) wanted.areas = false;
   return wanted;
 }
 
-int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise, Wanted wanted) {
+bool SumPeakFinder::SearchesForManyWidths() const {
   double width;
-  const bool hasWidth = m_parameter.Has_ResolutionMode() || m_parameter.Get_PeakWidth(width);
-  return m_parameter.Has_IterateDetectValid() && hasWidth
-             ? FindPeaksOfManyWidths(intensities, noise, wanted)
-             : FindPeaksOnce(intensities, noise, wanted);
+  return m_parameter.Has_IterateDetectValid() &&
+         (m_parameter.Has_ResolutionMode() || m_parameter.Get_PeakWidth(width));
+}
+
+int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise, Wanted wanted) {
+  return SearchesForManyWidths() ? FindPeaksOfManyWidths(intensities, noise, wanted)
+                                 : FindPeaksOnce(intensities, noise, wanted);
 }
 
 int SumPeakFinder::FindPeaksOnce(std::vector<double>* intensities, PeakNoise& noise,

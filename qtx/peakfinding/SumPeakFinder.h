@@ -56,10 +56,12 @@ class SumPeakFinder : public CFinderBaseImp {
   void Detect(std::vector<double>* intensities, PeakNoise& noise, int& error) {
     error = FindPeaks(intensities, noise, WantedBySettings());
   }
+  bool SearchesForManyWidths() const;
 
  private:
   using Wanted = SumPeakDetection::Wanted;
 
+  bool HasAreaStrategy() const;
   Wanted WantedBySettings() const;
   int FindPeaks(std::vector<double>* intensities, PeakNoise& noise, Wanted wanted);
   int FindPeaksOnce(std::vector<double>* intensities, PeakNoise& noise, Wanted wanted);

@@ -60,7 +60,9 @@ void CSumPeakFinderImp::Detect(std::vector<double>* /*x*/, std::vector<double>* 
                                CFunction& noiseFunction) {
   BackgroundNoise noise(GetParameters());
   Detect(y, noise, error);
-  if (noise.IsEstimated() && error != CQTXError::SUMPEAKFINDER_ARRAY) {
+  if (SearchesForManyWidths()) {
+    if (noise.Function()) noiseFunction = *noise.Function();
+  } else if (noise.IsEstimated() && error != CQTXError::SUMPEAKFINDER_ARRAY) {
     noiseFunction = noise.Function().value_or(CFunction());
   }
 }

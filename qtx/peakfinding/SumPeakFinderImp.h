@@ -13,8 +13,8 @@ class CSumPeakFinderImp : public SumPeakFinder {
   CSumPeakFinderImp* Clone() const override { return new CSumPeakFinderImp(*this); }
 
   using SumPeakFinder::Detect;
-  // Also hands out the noise as a function of the mass, empty when there was none, once the
-  // spectrum has been searched.
+  // Also hands out the noise as a function of the mass, once the spectrum has been searched.
+  // Without such a noise the function becomes empty; a search for many widths leaves it as it is.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error, CFunction& noiseFunction);
 
  protected:

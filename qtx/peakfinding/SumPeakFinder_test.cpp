@@ -201,6 +201,41 @@ TEST(SumPeakFinder, KeepsTheSummationWidthOfItsFirstDetection) {
   EXPECT_EQ(summationWidth(), 3);
 }
 
+TEST(SumPeakFinder, FollowsWidthsThatGrowAlongTheSpectrum) {
+  const std::vector<double> intensities = Spectrum({{1005.0, 500.0, 0.04}, {1045.0, 500.0, 0.08}});
+  const auto detect = [&](int steps) {
+    CSumPeakFinderParameter settings = Settings();
+    settings.Set_VaryingPeakWidth(0.09, 0.19, steps);
+    return Detect(settings, intensities);
+  };
+  const auto peaks = detect(4);
+  ASSERT_THAT(Masses(peaks), ElementsAre(1005.0, 1045.0));
+  EXPECT_NEAR(peaks[0].m_dWidth, 2.35482 * 0.04, 0.001);
+  EXPECT_NEAR(peaks[1].m_dWidth, 2.35482 * 0.08, 0.001);
+  // More steps than data points change nothing.
+  const auto others = detect(1000000);
+  ASSERT_THAT(others, SizeIs(2));
+  EXPECT_EQ(others[0].m_dArea, peaks[0].m_dArea);
+}
+
+TEST(SumPeakFinder, HandsOutTheNoiseThatItUsed) {
+  std::vector<double> intensities = Spectrum({{1010.0, 500.0, 0.05}});
+  const auto noiseOf = [&](const CSumPeakFinderParameter& settings) {
+    int error;
+    CFunction noise(CFunction::FM_CONSTANT, {0.0, 1.0}, {7.0}, error);
+    CSumPeakFinderImp(settings).Detect(nullptr, &intensities, error, noise);
+    return noise(1010.0, 1);
+  };
+  CSumPeakFinderParameter settings = Settings();
+  EXPECT_EQ(noiseOf(settings), 1.0);
+  settings = CSumPeakFinderParameter();
+  settings.Set_Calibrator(Calibrator());
+  settings.Set_PeakWidth(0.12);
+  EXPECT_EQ(noiseOf(settings), 0.0);
+  settings.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
+  EXPECT_EQ(noiseOf(settings), 7.0);
+}
+
 TEST(SumPeakFinder, LeavesOutWhatIsNotWanted) {
   CSumPeakFinderParameter settings = Settings();
   settings.Set_AreaStrategy(CArea::NO_AREAS);
@@ -387,7 +422,9 @@ TEST(SumPeakFinder, TakesRawCounts) {
   std::vector<unsigned int> counts(200, 0);
   counts[99] = counts[101] = 2147483648u;
   counts[100] = 4294967295u;
-  CSumPeakFinderImp finder(Settings());
+  CSumPeakFinderParameter settings = Settings();
+  settings.Set_CalculateArea(false);  // the arguments decide
+  CSumPeakFinderImp finder(settings);
   int error;
   finder.DetectOTOF(counts.data(), 50, 199, error, true, true, false, false);
   EXPECT_EQ(error, CQTXError::QTX_OK);
@@ -395,6 +432,7 @@ TEST(SumPeakFinder, TakesRawCounts) {
   ASSERT_THAT(peaks, SizeIs(1));
   EXPECT_EQ(peaks[0].m_nPeakIndex, 50);
   EXPECT_EQ(peaks[0].m_dIntensity, 4294967295.0);
+  EXPECT_TRUE(peaks[0].m_bArea);
 
   const auto errorOf = [&](const unsigned int* data, unsigned int first, unsigned int last) {
     finder.DetectOTOF(data, first, last, error, true, true, false, false);
