@@ -1,6 +1,7 @@
 #include "qtx/filters/MedianBaseLineImp.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <limits>
 
 #include "qtx/filters/BaseLine.h"
@@ -29,10 +30,11 @@ void KeepWithinIndexLimits(const CCalibrator& calibrator, double& startMass, dou
 }
 
 // At least a thousand points for each segment.
-int CountSegmentsByFlatness(const CMedianBaseLineParameter& settings, int points) {
+int CountSegmentsByFlatness(const CMedianBaseLineParameter& settings, std::int64_t points) {
   double flatness = 0.14;
   settings.Get_Flatness(flatness);
-  return std::min(CCentralService().ConvertFlatnessToNumSegs(flatness), std::max(points / 1000, 1));
+  return std::min(CCentralService().ConvertFlatnessToNumSegs(flatness),
+                  std::max(static_cast<int>(points / 1000), 1));
 }
 
 }  // namespace
@@ -56,7 +58,7 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
   if (last < 0 || last >= size) last = size - 1;
   const int segments =
       CountSegmentsByWidth(m_parameter, calibrator, startMass, endMass, first, last)
-          .value_or(CountSegmentsByFlatness(m_parameter, last - first));
+          .value_or(CountSegmentsByFlatness(m_parameter, std::int64_t{last} - first));
 
   auto noiseModus = CMedianBaseLineParameter::LAGGED_DIFFERENCES;
   double medianLevel = 0.5;
