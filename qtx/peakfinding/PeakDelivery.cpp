@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <ranges>
 
 #include "qtx/peakfinding/PeakValues.h"
 
@@ -49,12 +50,11 @@ void CopyPeaks(const CSumPeakFinderResult& peaks, int first, int last,
   TakeOrder(peaks, columns);
   PeakValues::ForEach([&](const auto& value) {
     if (!value.IsPresent(peaks)) return;
-    const auto& source = value.Column(peaks);
     auto& column = value.Column(columns);
-    const std::int64_t first = std::min(rows.first, std::ssize(source));
-    const std::int64_t last = std::min(rows.first + rows.count, std::ssize(source));
-    column.assign(source.begin() + first, source.begin() + last);
-    column.resize(rows.count, value.Filler());
+    column.assign(rows.count, value.Filler());
+    std::ranges::copy(
+        value.Column(peaks) | std::views::drop(rows.first) | std::views::take(rows.count),
+        column.begin());
     value.SetPresent(columns, true);
   });
 }

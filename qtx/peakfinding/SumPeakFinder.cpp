@@ -84,6 +84,7 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
 
   SumPeakDetection detection(settings, noise, m_areaWidth, wanted);
   int error = detection.Prepare(intensities);
+  if (error != CQTXError::QTX_OK) return error;
   // Lists are joined by the limits of their peaks.
   detection.Want({true, true, wanted.limitedCount});
   CSumPeakFinderResult found;
@@ -94,7 +95,7 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
     } else {
       settings.Set_PeakWidth(peakWidth * pass.peakWidth);
     }
-    if (error == CQTXError::QTX_OK) error = detection.FindPeaks(m_result);
+    error = detection.FindPeaks(m_result);
     if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(m_result);
     if (error != CQTXError::QTX_OK) return error;
     MergePeakList(found, m_result, *detection.Calibrator(), *intensities, levelRule);

@@ -28,7 +28,8 @@ class SumPeakFinder : public CFinderBaseImp {
   // The intensities lose their baseline.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error) override;
   // The same for the counts data[first] to data[last], from which the calibrator counts its data
-  // points. They also take the place of the spectrum that PreparePointDetect() kept.
+  // points. They also take the place of the spectrum that PreparePointDetect() kept. The
+  // arguments replace the settings CalculateArea and CalculateWidth.
   void DetectOTOF(const unsigned int* data, unsigned int first, unsigned int last, int& error,
                   bool calcArea, bool calcWidth, bool, bool);
   void GetResult(CResult& result, int& error) override;
