@@ -1,66 +1,40 @@
-// Filters of whole signals against a forward transform of the same length.
-#include <benchmark/benchmark.h>
+// Filters of whole spectra against a forward transform of the same length.
 
-#include <cmath>
-#include <random>
-
+#include "benchmarks/yardsticks.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/filters/SpectrumDataParameter.h"
-#include "qtx/numerics/fft/FFT.h"
+#include "qtx/filters/SpectrumWithBaseLine_testing.h"
 
+namespace ZELM::QTX {
 namespace {
-
-using namespace ZELM::QTX;
-
-// A profile spectrum: peaks that become rarer and lower towards high masses, over noise.
-std::vector<double> Profile(std::int64_t size) {
-  std::mt19937 random(1);
-  std::vector<double> profile(size);
-  for (std::int64_t i = 0; i < size; ++i) {
-    const double place = static_cast<double>(i) / static_cast<double>(size);
-    const double offset = static_cast<double>(i % 200 - 100) / 4.0;
-    profile[i] = 1e4 * std::exp(-4.0 * place - 0.5 * offset * offset) + 50.0 * (1.0 - place) +
-                 static_cast<double>(random() % 20);
-  }
-  return profile;
-}
-
-void Transform(benchmark::State& state) {
-  const std::vector<double> profile = Profile(state.range(0));
-  std::vector<double> re, im;
-  CFFT<double, double> fft;
-  int error = 0;
-  for (auto _ : state) {
-    fft.RealForward(static_cast<int>(profile.size()), &profile, &re, &im, error);
-  }
-}
-BENCHMARK(Transform)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 
 // One filter serves all spectra, as it does in a run of them, and has its memory from the first.
 // The copy of the signal counts for the filter.
 void Filter(benchmark::State& state, CFilterBase::E_FilterMode mode) {
-  const std::vector<double> profile = Profile(state.range(0));
-  std::vector<double> masses(profile.size()), signal;
-  for (std::size_t i = 0; i < masses.size(); ++i) masses[i] = 100.0 + 1e-3 * static_cast<double>(i);
-  CSpectrumDataParameter spectrum;
-  spectrum.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(100.0, 1e-3)));
-  int error = 1;
+  SpectrumWithBaseLine spectrum(state.range(0), 10.0, 1000.0);
+  CSpectrumDataParameter settings;
+  settings.Set_Calibrator(
+      CCalibrator(CLinearCalibrationConstants(spectrum.x[0], spectrum.x[1] - spectrum.x[0])));
   CFilterBase filter(mode);
+  std::vector<double> signal;
+  int error = CQTXError::QTX_OK;
   const auto run = [&] {
-    signal = profile;
-    filter.Filter(&masses, &signal, spectrum, error);
+    signal = spectrum.y;
+    filter.Filter(&spectrum.x, &signal, settings, error);
   };
   run();
   for (auto _ : state) run();
-  if (error != 1) state.SkipWithError("The filter refused the signal.");
+  if (error != CQTXError::QTX_OK) state.SkipWithError("The filter refused the signal.");
 }
-#define FILTER_BENCHMARK(mode)                       \
-  BENCHMARK_CAPTURE(Filter, mode, CFilterBase::mode) \
-      ->Arg(100000)                                  \
-      ->Arg(1000000)                                 \
-      ->Unit(benchmark::kMillisecond)
 
+void Sizes(benchmark::internal::Benchmark* benchmark) {
+  benchmark->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+}
+
+#define FILTER_BENCHMARK(mode) BENCHMARK_CAPTURE(Filter, mode, CFilterBase::mode)->Apply(Sizes)
+
+BENCHMARK(ForwardTransform)->Apply(Sizes);
 FILTER_BENCHMARK(SAVITSKY_GOLAY_SMOOTHING);
 FILTER_BENCHMARK(GAUSS_SMOOTHING);
 FILTER_BENCHMARK(SQUARE_SMOOTHING);
@@ -85,3 +59,4 @@ FILTER_BENCHMARK(HALVORN_HIST_BASELINE);
 FILTER_BENCHMARK(LOCAL_HISTOGRAM_BASELINE);
 
 }  // namespace
+}  // namespace ZELM::QTX

@@ -1,11 +1,10 @@
 // Evaluating a function at the ascending masses of a spectrum costs a small constant for each,
-// whatever the number of nodes. The yardstick copies the same masses.
-
-#include <benchmark/benchmark.h>
+// whatever the number of nodes. The yardstick copies as many values.
 
 #include <cmath>
 #include <vector>
 
+#include "benchmarks/yardsticks.h"
 #include "qtx/numerics/functions/Function.h"
 
 namespace ZELM::QTX {
@@ -50,18 +49,8 @@ void OneByOne(benchmark::State& state) {
   const std::vector<double> masses = Axis(kPoints);
   for (auto _ : state) {
     double sum = 0.0;
-    for (double mass : masses) sum += function(mass, 1);
+    for (double mass : masses) sum += function(mass);
     benchmark::DoNotOptimize(sum);
-  }
-  state.SetItemsProcessed(state.iterations() * kPoints);
-}
-
-void Copy(benchmark::State& state) {
-  const std::vector<double> masses = Axis(kPoints);
-  std::vector<double> values(kPoints);
-  for (auto _ : state) {
-    values = masses;
-    benchmark::DoNotOptimize(values.data());
   }
   state.SetItemsProcessed(state.iterations() * kPoints);
 }
@@ -75,7 +64,7 @@ void ModesAndNodes(benchmark::internal::Benchmark* benchmark) {
   }
 }
 
-BENCHMARK(Copy)->Unit(benchmark::kMillisecond);
+BENCHMARK(Copy)->Arg(kPoints)->Unit(benchmark::kMillisecond);
 BENCHMARK(AllAtOnce)->Apply(ModesAndNodes);
 BENCHMARK(OneByOne)->Apply(ModesAndNodes);
 

@@ -1,22 +1,11 @@
 // Noise estimators on whole spectra, against a forward transform of the same length.
-#include <benchmark/benchmark.h>
 
+#include "benchmarks/yardsticks.h"
 #include "qtx/noise/EstimateHistogramNoise.h"
 #include "qtx/noise/NoisySpectrum_testing.h"
-#include "qtx/numerics/fft/FFT.h"
 
 namespace ZELM::QTX {
 namespace {
-
-void ForwardTransform(benchmark::State& state) {
-  const NoisySpectrum spectrum(state.range(0), 10, 1000);
-  std::vector<double> real, imaginary;
-  CFFT<double, double> fft;
-  int error;
-  for (auto _ : state) {
-    fft.RealForward(static_cast<int>(spectrum.y.size()), &spectrum.y, &real, &imaginary, error);
-  }
-}
 
 void Estimate(benchmark::State& state, const CHistogramNoiseParameter& settings) {
   const NoisySpectrum spectrum(state.range(0), 10, 1000);

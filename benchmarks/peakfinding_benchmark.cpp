@@ -1,25 +1,17 @@
 // From the intensities of a spectrum to its peak list, against a forward transform of the same
 // length. The road with baseline, noise, areas and widths should take less than ten of them.
-#include <benchmark/benchmark.h>
 
 #include <cmath>
 #include <random>
 
+#include "benchmarks/yardsticks.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
-#include "qtx/numerics/fft/FFT.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 
+namespace ZELM::QTX {
 namespace {
-
-using ZELM::QTX::CCalibrator;
-using ZELM::QTX::CFFT;
-using ZELM::QTX::CFinderBase;
-using ZELM::QTX::CMedianBaseLineParameter;
-using ZELM::QTX::CPeakFinderResult;
-using ZELM::QTX::CSumPeakFinderParameter;
-using ZELM::QTX::CTOFCalibrationConstants;
 
 // Peaks of 6 points at half height, one in every hundred points, over a falling baseline with
 // normal noise.
@@ -36,18 +28,6 @@ std::vector<double> Spectrum(std::int64_t size) {
   }
   return intensities;
 }
-
-void Transform(benchmark::State& state) {
-  const std::vector<double> intensities = Spectrum(state.range(0));
-  std::vector<double> re, im;
-  CFFT<double, double> fft;
-  int error = 0;
-  for (auto _ : state) {
-    fft.RealForward(static_cast<int>(intensities.size()), &intensities, &re, &im, error);
-  }
-}
-
-BENCHMARK(Transform)->Arg(100000)->Arg(1000000)->Arg(4000000)->Unit(benchmark::kMillisecond);
 
 // The copy of the intensities, which lose their baseline, counts for the finder.
 void FindPeaks(benchmark::State& state) {
@@ -80,6 +60,13 @@ void FindPeaks(benchmark::State& state) {
   for (auto _ : state) findPeaks();
   state.counters["peaks"] = peaks.Size();
 }
-BENCHMARK(FindPeaks)->Arg(100000)->Arg(1000000)->Arg(4000000)->Unit(benchmark::kMillisecond);
+
+void Sizes(benchmark::internal::Benchmark* benchmark) {
+  benchmark->Arg(100'000)->Arg(1'000'000)->Arg(4'000'000)->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK(ForwardTransform)->Apply(Sizes);
+BENCHMARK(FindPeaks)->Apply(Sizes);
 
 }  // namespace
+}  // namespace ZELM::QTX
