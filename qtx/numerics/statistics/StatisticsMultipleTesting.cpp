@@ -139,6 +139,51 @@ void Shuffle(std::vector<unsigned int>& labels, PrivateRand& random) {
   }
 }
 
+// Counts over all permutations how often the observed statistic of a feature is reached, whatever
+// the sign: by the feature itself, and by the best of the features that were observed to be no
+// better.
+class MaxTCounter {
+ public:
+  explicit MaxTCounter(const std::vector<double>& observed)
+      : m_order(OrderBySize(observed, false)),
+        m_reachedBySelf(observed.size()),
+        m_reachedByAny(observed.size()) {
+    constexpr double kRounding = 1e-14;  // statistics this close count as equal
+    for (const double statistic : observed) m_thresholds.push_back(std::abs(statistic) - kRounding);
+  }
+
+  // The statistics of one permutation.
+  void Add(const std::vector<double>& statistics) {
+    double largest = 0.0;
+    for (std::size_t i = m_order.size(); i-- > 0;) {
+      const unsigned int row = m_order[i];
+      const double size = std::abs(statistics[row]);
+      largest = std::max(largest, size);
+      // An undefined statistic counts as always reached.
+      m_reachedBySelf[row] += !(size < m_thresholds[row]);
+      m_reachedByAny[row] += !(largest < m_thresholds[row]);
+    }
+  }
+
+  void GetPValues(double permutations, std::vector<double>& adjustedP,
+                  std::vector<double>& rawP) const {
+    adjustedP.resize(m_order.size());
+    rawP.resize(m_order.size());
+    double previous = 0.0;  // a feature is never more significant than a better one
+    for (const unsigned int row : m_order) {
+      rawP[row] = m_reachedBySelf[row] / permutations;
+      previous = std::max(previous, m_reachedByAny[row] / permutations);
+      adjustedP[row] = previous;
+    }
+  }
+
+ private:
+  std::vector<unsigned int> m_order;  // the best feature first
+  std::vector<double> m_thresholds;
+  std::vector<unsigned int> m_reachedBySelf;
+  std::vector<unsigned int> m_reachedByAny;
+};
+
 }  // namespace
 
 Status CStatisticsMultipleTesting::pBonferroni_corr(const std::vector<double>& p,
@@ -174,25 +219,20 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
                                          IRequest* request) const {
   constexpr unsigned int kMostPermutations = 10000;
   constexpr unsigned int kSeed = 3455660;
-  constexpr double kRounding = 1e-14;  // statistics this close count as equal
 
   const LongOperation operation(progress, request);
   if (!operation.Proceed(0, 1)) return CQTXError::QTX_USER_ABORT;
-  const std::size_t n = data.size();
   const std::size_t classes = CountClasses(labels);
   const auto fits = [&](const auto& row) { return row.size() == labels.size(); };
-  if (n == 0 || observed.size() != n || classes < 2 || !std::ranges::all_of(data, fits)) {
+  if (data.empty() || observed.size() != data.size() || classes < 2 ||
+      !std::ranges::all_of(data, fits)) {
     return CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE;
   }
   if (permutations == 0 || permutations > kMostPermutations) permutations = kMostPermutations;
 
-  std::vector<double> statistics(n);
+  std::vector<double> statistics(data.size());
   std::ranges::transform(observed, statistics.begin(), &CTestResult::Get_TestStatistic);
-  const std::vector<unsigned int> order = OrderBySize(statistics, false);
-  std::vector<double> thresholds(n);
-  for (std::size_t i = 0; i < n; ++i) thresholds[i] = std::abs(statistics[i]) - kRounding;
-
-  std::vector<unsigned int> reachedBySelf(n), reachedByAny(n);
+  MaxTCounter counter(statistics);
   std::vector<unsigned int> shuffled = labels;
   Groups groups(ComparesTwoSamples(params) ? 2 : classes);
   PrivateRand random(kSeed);
@@ -203,25 +243,9 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
       const Status status = RunTests(params, data, shuffled, groups, statistics);
       if (status != CQTXError::QTX_OK) return status;
     }
-    double largest = 0.0;
-    for (std::size_t i = n; i-- > 0;) {
-      const unsigned int row = order[i];
-      const double size = std::abs(statistics[row]);
-      largest = std::max(largest, size);
-      // An undefined statistic counts as always reached.
-      reachedBySelf[row] += !(size < thresholds[row]);
-      reachedByAny[row] += !(largest < thresholds[row]);
-    }
+    counter.Add(statistics);
   }
-
-  adjustedP.resize(n);
-  rawP.resize(n);
-  double previous = 0.0;  // a feature is never more significant than a better one
-  for (const unsigned int row : order) {
-    rawP[row] = 1.0 * reachedBySelf[row] / permutations;
-    previous = std::max(previous, 1.0 * reachedByAny[row] / permutations);
-    adjustedP[row] = previous;
-  }
+  counter.GetPValues(permutations, adjustedP, rawP);
   if (progress != nullptr) progress->Set_ProgressValue(1.0);
   return CQTXError::QTX_OK;
 }
