@@ -20,9 +20,10 @@ class CAlgorithmsForContainers<double, double> {
   void BorderElementsForRange(const double* data, unsigned int n, double low, double high,
                               int start, int& first, int& last) const;
 
-  // Copies the values outside [low, high], in their order. indexMap tells for each value the place
-  // in `out` of the last value copied up to there. When all values lie inside, count is 0 and
-  // nothing else is written.
+  // Copies the values outside [low, high] to `out`, in their order; count is their number.
+  // indexMap[i] is the index in `out` of data[i] or, where data[i] was left out, of the last value
+  // copied before it, 0 if there is none. When all values lie inside, count is 0 and nothing else
+  // is written.
   void DataMasking(const double* data, unsigned int n, double* out, unsigned int& count,
                    unsigned int* indexMap, double low, double high) const;
 
@@ -31,11 +32,11 @@ class CAlgorithmsForContainers<double, double> {
                                     std::vector<unsigned int>& indexMap, double low,
                                     double high) const;
 
-  // Climbs from the point `start` to a point that is the highest from widthDown below it to widthUp
-  // above it. One climber goes down the axis, one up, each to the highest point of its window at a
-  // time, and the one nearer to the start moves next; the first to arrive wins. Points whose mask
-  // is 0 don't exist; there may be no mask. False, with `index` unchanged, when there is no such
-  // point.
+  // Finds a local maximum near the point `start`: a point that is the highest from widthDown below
+  // it to widthUp above it. One search climbs down the axis and one up, each to the highest point
+  // within its width at a time. The one that is nearer to the start moves next, and the first to
+  // reach a maximum wins. Points whose mask is 0 are ignored; the mask may be null. False, with
+  // `index` unchanged, when there is no such point.
   bool MaximumWithinRange(const double* x, const double* y, const signed char* mask, unsigned int n,
                           double widthDown, double widthUp, int start, int& index) const;
 

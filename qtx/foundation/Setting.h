@@ -12,7 +12,7 @@ class Setting {
   constexpr Setting() = default;
   constexpr explicit Setting(T unsetValue) : m_value(std::move(unsetValue)) {}
 
-  // Takes any value; the answer is that of all setters, whether the value was stored unchanged.
+  // All setters tell whether the value was stored as it was given. This one takes any value.
   bool Set(T value) {
     m_value = std::move(value);
     m_isSet = true;

@@ -2,7 +2,7 @@
 
 namespace ZELM::QTX {
 
-// A point of the data that a regression takes.
+// A data point of a regression.
 struct rPoint {
   virtual ~rPoint() = default;
 

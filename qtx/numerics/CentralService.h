@@ -17,8 +17,8 @@
 
 namespace ZELM::QTX {
 
-// The numerical routines of the library in one place. Most come as they are from the class that is
-// named with them; its header explains the arguments and the status codes.
+// The numerical routines of the library in one place. Most of them are members of the class that
+// the declaration names; its header explains the arguments and the status codes.
 //
 //   CCentralService service;
 //   double intercept, slope, correlation;

@@ -27,7 +27,8 @@ class CDistributions {
   int DoQuadraticRegression(const std::vector<double>& x, const std::vector<double>& y, double* c0,
                             double* c1, double* c2) const;
 
-  // The same without conditions on x, always 1. All 0 where no parabola is defined.
+  // The same without conditions on x. Always returns 1, with coefficients of 0 where no parabola is
+  // defined.
   int DoQuadraticRegression(const std::vector<rPoint>& points, double* c0, double* c1,
                             double* c2) const;
 

@@ -18,8 +18,9 @@ namespace ZELM::QTX {
 //   2  positions; the amplitudes are linear
 //   3  none: the positions are fixed, the amplitudes linear
 //
-// Residuals are a success, 1, in all modes. Linear amplitudes take each pattern as 0 outside the
-// data points of its range. Amplitudes start at 1.2 times their start value.
+// Amplitudes start at 1.2 times their start value. Linear amplitudes are solved for with each
+// pattern inside its range of data points only, as if it were 0 elsewhere. LinOptResiduum() returns
+// 1 in all modes.
 class CEMGaussPatternFunctorImp : public CRelativeParameterFunctorImp {
  public:
   // Functors that are no CPatternFunctor leave the model without parameters.

@@ -195,7 +195,7 @@ class LinearProblem {
 
   Triangle m_triangle;
   Triangle m_damped;
-  VectorXd m_step;  // its negative
+  VectorXd m_step;  // pointing the other way: it is subtracted from the parameters
 };
 
 void LinearProblem::Set(const MatrixXd& jacobian, const VectorXd& residuals) {

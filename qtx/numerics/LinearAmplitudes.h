@@ -18,14 +18,14 @@ class LinearAmplitudes {
       : m_profiles(count), m_products(count, count), m_amplitudes(count) {}
 
   // The values of a profile at the data points from `first` on; it is 0 elsewhere. Values up to
-  // 1e-12 have no say in the amplitudes.
+  // 1e-12 do not influence the amplitudes.
   void SetProfile(std::size_t profile, std::size_t first, std::span<const double> values);
 
   // Solves for the amplitudes and turns the data into residuals, model minus data. All profiles lie
   // within the data. False when there is no solution: nothing has changed then.
   bool Fit(std::span<double> data);
 
-  // Profiles without values have the amplitude 0; equal ones share theirs.
+  // Profiles without values have the amplitude 0, equal profiles have equal amplitudes.
   const std::vector<double>& Amplitudes() const { return m_amplitudes; }
 
  private:

@@ -9,12 +9,12 @@ namespace ZELM::QTX {
 // times over.
 class CMedianNoiseEstimator {
  public:
-  // Of the first n values: their median and, as noise, the standard deviation that normally
-  // distributed values would have. Always 1.
+  // The median of the first n values that count as noise, and their standard deviation, estimated
+  // from the mean absolute deviation as for normal noise. Always returns 1.
   int MedianNoiseEst(const std::vector<double>& values, int n, double& median, double& noise) const;
 
   // Copies those of the first n values that lie in [lo, hi] to the front of the buffer, which grows
-  // to n values where it is shorter. Always 1.
+  // to n values where it is shorter. Always returns 1.
   int SelectWithinBounds(const std::vector<double>& values, int n, std::vector<double>& buffer,
                          unsigned& count, double lo, double hi) const;
 };

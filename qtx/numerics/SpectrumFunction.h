@@ -33,8 +33,8 @@ class CSpectrumFunction {
   static double GaussianCDF(double x, double centre, double sigma);
   static double GaussianCDF(double from, double to, double centre, double sigma);
 
-  // The same shapes at n positions, written to y or added to it. Adding with cut mode 1 takes the
-  // positions to ascend, and touches only those within the cut.
+  // The same shapes at n positions, written to y or added to it. To add a shape with cut mode 1,
+  // the positions must ascend: only those within 7 sigma are visited.
   static void Gaussian(ConstIterator x, Iterator y, int n, double centre, double sigma,
                        double height, bool add, int cutMode);
   static void Gaussian(ConstIterator x, FloatIterator y, int n, double centre, float sigma,
@@ -47,7 +47,8 @@ class CSpectrumFunction {
                          double tau, double area, bool add, int cutMode);
 
   // Position and height of the maximum of an EMG, its positions at half that height and their
-  // distance. Leaves 2200 as error code, and its results untouched, when there is no maximum.
+  // distance. When there is no maximum, the results stay untouched and the error code becomes
+  // CFUNCTIONS_EMGMAXIMUM_NOINCLUSION.
   void EMGMaximum(double& xMax, double& yMax, double centre, double sigma, double tau, double area);
   void EMGCharacteristics(double& xMax, double& yMax, double& fwhm, double& left, double& right,
                           double centre, double sigma, double tau, double area);

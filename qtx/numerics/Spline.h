@@ -14,8 +14,8 @@ namespace ZELM::QTX {
 // Beyond the nodes the spline continues its end pieces; through a single node it is constant.
 class CSpline {
  public:
-  // As an end slope: no slope is asked for, the second derivative is 0 there. So does every slope
-  // above 9.9e9.
+  // As the slope at an end: the end is a natural one, where the second derivative is 0 and the
+  // slope follows from the nodes. Every slope above 9.9e9 means the same.
   static constexpr double kNaturalEnd = 1e100;
 
   // The second derivative y2 of the spline at every node, for the slopes yp1 at the first and ypn

@@ -5,8 +5,8 @@ namespace ZELM::QTX {
 // The two terms of C. Loader's saddle-point expansion. Densities written with them keep their
 // digits where powers and factorials would cancel.
 
-// ln Gamma(n + 1) - ((n + 1/2) ln n - n + ln sqrt(2 pi)) for n > 0, which is also what Stirling's
-// formula for ln Gamma(n) lacks.
+// By how much Stirling's formula (n + 1/2) ln n - n + ln sqrt(2 pi) falls short of ln n!, for n >
+// 0. The one for ln Gamma(n), with n - 1/2, falls short by the same amount.
 double StirlingRemainder(double n);
 
 // x ln(x/mean) + mean - x.

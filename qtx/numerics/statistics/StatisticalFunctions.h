@@ -42,7 +42,7 @@ class CStatisticalFunctions {
   static double BinomialCoefficient(CQTXError::ERRORCODES& status, double n, double k);
   static double LogBinomialCoefficient(CQTXError::ERRORCODES& status, double n, double k);
 
-  // What Stirling's formula lacks: of ln Gamma(x) for x >= 10, and of ln n!.
+  // By how much Stirling's formula falls short of ln Gamma(x) for x >= 10, and of ln n!.
   static double LogGammaCorrection(CQTXError::ERRORCODES& status, double x);
   static double StirlingError(CQTXError::ERRORCODES& status, double n);
   // x ln(x/np) + np - x without cancellation. Sets the status to QTX_OK.

@@ -14,7 +14,7 @@ namespace ZELM::QTX {
 //   CSTATISTICAL_TESTS_ARRAYSIZE         samples are missing, too small or of unequal length,
 //   CSTATISTICAL_TESTS_ZERO_VARIANCE     the values do not vary, so that there is nothing to test,
 //   CSTATISTICAL_FUNCTIONS_DOMAIN        values are not numbers, or too large for a variance.
-// With any of the latter the p-value is 1.
+// When no test was made, the p-value is 1.
 class CStatisticalTests {
  public:
   // The alternative hypothesis. Other values count as two-sided, except in the rank-sum test.

@@ -8,8 +8,8 @@
 namespace ZELM::QTX {
 
 // The probability of one tail of a distribution, factor * e^exponent, which keeps its digits where
-// it is too small for a double. What the flags lowerTail and logScale of the distribution functions
-// mean stands here alone.
+// it is too small for a double. The flags lowerTail and logScale of the distribution functions are
+// interpreted here and nowhere else.
 struct TailProbability {
   bool isLower;
   double factor;
