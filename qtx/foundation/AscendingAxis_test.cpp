@@ -26,7 +26,7 @@ TEST(AscendingAxis, FindsTheSameIntervalFromEveryPlace) {
   }
 }
 
-TEST(AscendingAxis, NearestValueAndFractionalIndex) {
+TEST(AscendingAxis, FindsTheNearestValueAndTheFractionalIndex) {
   const std::vector<double> axis = {10, 20, 40};
   struct Case {
     double x;
@@ -44,7 +44,7 @@ TEST(AscendingAxis, NearestValueAndFractionalIndex) {
   }
 }
 
-TEST(AscendingAxis, ShortAxesAndPositionsThatAreNoNumber) {
+TEST(AscendingAxis, AnswersOnShortAxesAndForNaN) {
   EXPECT_EQ(EnclosingInterval({}, 1.0), 0);
   EXPECT_EQ(NearestIndex({}, 1.0), -1);
   const std::vector<double> one = {7};

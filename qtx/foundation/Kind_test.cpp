@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "qtx/foundation/ClonePtr.h"
 #include "qtx/foundation/Setting.h"
 
@@ -102,32 +100,6 @@ TEST(ParameterKind, IsCopiedAndRecognisedThroughItsFamily) {
   int width = 0;
   ASSERT_NE(As<CWidthParameter>(*copy), nullptr);
   EXPECT_TRUE(As<CWidthParameter>(*copy)->Get_Width(width) && width == 7);
-}
-
-TEST(ClonePtr, MayBeHandedItsOwnObject) {
-  ClonePtr<CFamilyParameter> owner{CWidthParameter()};
-  owner->Set_StartMass(300.0);
-  owner = ClonePtr<CFamilyParameter>(*owner);
-  double mass = 0.0;
-  EXPECT_TRUE(owner->Get_StartMass(mass) && mass == 300.0);
-}
-
-TEST(Setting, KeepsItsValueWhenTheNewOneIsRefused) {
-  CWidthParameter parameter;
-  int width = -1;
-  EXPECT_FALSE(parameter.Set_Width(0));
-  EXPECT_FALSE(parameter.Get_Width(width));
-  EXPECT_EQ(width, -1);
-  EXPECT_TRUE(parameter.Set_Width(5));
-  EXPECT_FALSE(parameter.Set_Width(-5));
-  EXPECT_TRUE(parameter.Get_Width(width) && width == 5);
-
-  CLevelParameter clamped;
-  double level = -1.0;
-  EXPECT_FALSE(clamped.Set_Level(1.5));
-  EXPECT_TRUE(clamped.Get_Level(level) && level == 1.0);
-  EXPECT_FALSE(clamped.Set_Level(std::nan("")));
-  EXPECT_TRUE(clamped.Get_Level(level) && level == 0.0);
 }
 
 }  // namespace

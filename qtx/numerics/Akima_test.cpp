@@ -64,7 +64,7 @@ TEST(Akima, ModesBoundTheCurveByItsNodeValues) {
   }
 }
 
-TEST(Akima, FewNodes) {
+TEST(Akima, IsStraightThroughTwoNodesAndConstantThroughOne) {
   Vector slopes;
   int status = 0;
   CAkima().CalcAkimaDerivatives({}, {}, slopes, status);

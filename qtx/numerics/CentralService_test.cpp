@@ -35,7 +35,7 @@ TEST(CentralService, ErrorCodeIsThatOfTheLastAkimaCall) {
   EXPECT_THAT(y, ElementsAre(2.0, 3.0));
 }
 
-TEST(CentralService, LineOfPoints) {
+TEST(CentralService, FitsALineThroughPoints) {
   std::vector<rPoint> points(3);
   for (int i = 0; i < 3; ++i) {
     points[i].x = i;
@@ -104,7 +104,7 @@ TEST(CentralService, SettingsOfAFitHoldForTheNext) {
   EXPECT_EQ(fittedCentre(fit), early);
 }
 
-TEST(CentralService, FlatnessAndSegments) {
+TEST(CentralService, ConvertsFlatnessToSegmentsAndBack) {
   const CCentralService service;
   EXPECT_EQ(service.ConvertFlatnessToNumSegs(0.0), 1);
   EXPECT_EQ(service.ConvertFlatnessToNumSegs(0.14), 15);
@@ -115,7 +115,7 @@ TEST(CentralService, FlatnessAndSegments) {
   EXPECT_EQ(service.ConvertNumSegsToFlatness(100), 1.0);
 }
 
-TEST(CentralService, NoiseOfSignalsAndIonTraps) {
+TEST(CentralService, EstimatesTheNoiseOfSignalsAndIonTraps) {
   const CCentralService service;
   Values means;
   double first = -1.0, second = -1.0;

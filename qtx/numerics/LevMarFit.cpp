@@ -265,9 +265,9 @@ VectorXd LinearProblem::Step(const VectorXd& scales, double radius, double& damp
 }
 
 // One fit, from the parameters that the model holds to the best ones that it finds.
-class Minimization {
+class Minimisation {
  public:
-  Minimization(const Settings& settings, ModelOnData& model)
+  Minimisation(const Settings& settings, ModelOnData& model)
       : m_settings(settings),
         m_model(model),
         m_parameters(model.Parameters()),
@@ -313,7 +313,7 @@ class Minimization {
   VectorXd m_trialResiduals;
 };
 
-CLevMarFit::Info Minimization::Run(int& iterations) {
+CLevMarFit::Info Minimisation::Run(int& iterations) {
   Trace(m_settings, kTraceParts, "lmdif\n");
   m_model.Residuals(m_parameters, m_residuals);
   m_norm = m_residuals.norm();
@@ -351,7 +351,7 @@ CLevMarFit::Info Minimization::Run(int& iterations) {
   }
 }
 
-double Minimization::GradientCosine(const MatrixXd& jacobian, const VectorXd& columnNorms) const {
+double Minimisation::GradientCosine(const MatrixXd& jacobian, const VectorXd& columnNorms) const {
   if (m_norm == 0.0) return 0.0;
   const VectorXd projections = (jacobian.transpose() * m_residuals).cwiseAbs() / m_norm;
   return (columnNorms.array() == 0.0)
@@ -359,7 +359,7 @@ double Minimization::GradientCosine(const MatrixXd& jacobian, const VectorXd& co
       .maxCoeff();
 }
 
-Minimization::Reduction Minimization::TryStep(int& iterations) {
+Minimisation::Reduction Minimisation::TryStep(int& iterations) {
   const bool isFirst = iterations == 1;
   const VectorXd step = m_linear.Step(m_scales, m_radius, m_damping, m_settings);
   const double stepNorm = m_scales.cwiseProduct(step).norm();
@@ -403,7 +403,7 @@ Minimization::Reduction Minimization::TryStep(int& iterations) {
   return reduction;
 }
 
-std::optional<CLevMarFit::Info> Minimization::Outcome(const Reduction& reduction,
+std::optional<CLevMarFit::Info> Minimisation::Outcome(const Reduction& reduction,
                                                       int iterations) const {
   using enum CLevMarFit::Info;
   const bool converged = reduction.IsWithin(m_settings.sumOfSquaresTolerance);
@@ -428,12 +428,12 @@ int CLevMarFit::Fit(const std::vector<double>& x, const std::vector<double>& y,
   if (y.size() < x.size()) return 1;
 
   ModelOnData data(x, y, model);
-  Minimization minimization(settings, data);
-  const Index count = minimization.Parameters().size();
-  if (1 <= count && count <= data.CountPoints()) m_info = minimization.Run(m_iterations);
+  Minimisation minimisation(settings, data);
+  const Index count = minimisation.Parameters().size();
+  if (1 <= count && count <= data.CountPoints()) m_info = minimisation.Run(m_iterations);
 
   VectorXd residuals;
-  data.Residuals(minimization.Parameters(), residuals);
+  data.Residuals(minimisation.Parameters(), residuals);
   return 1;
 }
 

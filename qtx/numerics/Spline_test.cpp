@@ -16,7 +16,7 @@ using Vector = std::vector<double>;
 
 constexpr double kNatural = CSpline::kNaturalEnd;
 
-TEST(Spline, NaturalSplineThroughThreeNodes) {
+TEST(Spline, NaturalEndsHaveNoCurvature) {
   Vector y2;
   EXPECT_EQ(CSpline().xy_spline({0, 1, 2}, {0, 1, 0}, kNatural, kNatural, y2), 1);
   EXPECT_THAT(y2, ElementsAre(0, -3, 0));
@@ -52,7 +52,7 @@ TEST(Spline, SlopesAboveTheLimitMeanNaturalEnds) {
   EXPECT_THAT(y2, Each(0.0));
 }
 
-TEST(Spline, FewNodes) {
+TEST(Spline, IsStraightThroughTwoNodesAndConstantThroughOne) {
   Vector y2 = {1, 2, 3};
   double value = 9.0;
   EXPECT_EQ(CSpline().xy_spline({5}, {7}, 0.0, 0.0, y2), 1);

@@ -23,7 +23,7 @@ CFixedElementFunction Fit(int elementType, const Vector& x, const Vector& y) {
   return function;
 }
 
-TEST(FixedElementFunction, LinearAndConstantElements) {
+TEST(FixedElementFunction, LinearAndConstantElementsEndWithTheGrid) {
   const Vector x = {0.5, 1, 1.5, 2, 2 + 5e-9, 3, -1};
   Vector y(x.size());
   Fit(CFixedElementFunction::LINEAR, {0, 1, 2}, {0, 10, 0}).Values(x, y);
@@ -101,7 +101,7 @@ TEST(FixedElementFunction, EvaluatesReplacedCoefficients) {
   EXPECT_EQ(function.Value(1, 1), 0);
 }
 
-TEST(FixedElementFunction, SmallGrids) {
+TEST(FixedElementFunction, AnswersOnGridsWithoutAnInterval) {
   for (const int type : {CFixedElementFunction::CONSTANT, CFixedElementFunction::LINEAR}) {
     EXPECT_EQ(Fit(type, {}, {}).Value(0, 1), 0);
     EXPECT_EQ(Fit(type, {1}, {5}).Value(1, 1), 0);

@@ -56,7 +56,7 @@ void ExpectSamples(const CFunction& function, const std::vector<Sample>& samples
   }
 }
 
-TEST(Function, LinearBetweenNodes) {
+TEST(Function, IsLinearBetweenNodes) {
   const std::vector<Sample> samples = {{3, 10, -10}, {1.5, 15, 10}, {5, 0, 0}, {0.5, 10, 0},
                                        {1, 10, 10},  {2, 20, -10},  {4, 0, 0}};
   for (const int mode : {2, 0, -3, 12}) {
@@ -95,7 +95,7 @@ TEST(Function, AkimaHoldsEndValuesAndFloor) {
   }
 }
 
-TEST(Function, PolynomialsAndTheirExtensions) {
+TEST(Function, PolynomialsContinueAsTheirModeSays) {
   ExpectSamples(Make(CFunction::FM_POLYNOM, {0, 1}, {1, 2, 3}), {{2, 17, 14}, {-100, 29801, -598}});
   EXPECT_EQ(Make(CFunction::FM_POLYNOM, {}, {5})(std::numeric_limits<double>::infinity(), 1), 5);
   ExpectSamples(Make(CFunction::FM_POLYNOM, {}, {1, 2, 3}), {{2, 17, 14}});
@@ -114,7 +114,7 @@ TEST(Function, PolynomialsAndTheirExtensions) {
                  {300, 300, 1}});
 }
 
-TEST(Function, PolynomialInARealPower) {
+TEST(Function, RealPowersContinueAlongTheirTangents) {
   const auto mode = CFunction::FM_REALPOLYNOM_DERIVEXT;
   // The square root with its tangents.
   ExpectSamples(Make(mode, {1, 100}, {0, 1}, {0, 1, 1, 2}),
@@ -162,7 +162,7 @@ TEST(Function, CopiesAndKeepsItsContent) {
   EXPECT_EQ(function(1.5, 1), 3);
 }
 
-TEST(Function, EveryModeStandsEmptyShortAndUnusualInput) {
+TEST(Function, EveryModeSurvivesEmptyShortAndUnusualInput) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   const double infinity = std::numeric_limits<double>::infinity();
   const std::vector<std::pair<Vector, Vector>> inputs = {
@@ -234,7 +234,7 @@ TEST(FunctionInverse, FindsWhereTheFunctionTakesAValue) {
   EXPECT_TRUE(status == 0 || deviation == 0);
 }
 
-TEST(FunctionInverse, OfManyValuesInAnyMode) {
+TEST(FunctionInverse, FindsManyValuesInEveryMode) {
   const Vector expected = {10, 11, 14, 19.5, 12};
   const std::vector<CFunction> functions = {
       Make(CFunction::FM_LINEAR, {10, 15, 20}, {100, 225, 400}),
@@ -254,7 +254,7 @@ TEST(FunctionInverse, OfManyValuesInAnyMode) {
   }
 }
 
-TEST(FunctionInverse, OfACorrectionMeetsTheEndsOfItsRange) {
+TEST(FunctionInverse, MeetsTheEndsOfTheRangeOfACorrection) {
   const CFunction correction = Make(CFunction::FM_POLYNOM_COPYEXT, {10, 20}, {0, 2});
   Vector x, deviation;
   std::vector<int> status;

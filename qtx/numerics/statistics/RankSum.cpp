@@ -36,7 +36,7 @@ RankSum::RankSum(const std::vector<double>& x, const std::vector<double>& y) {
       all.AreAllTied() ? 0.0 : std::sqrt(nx * ny / 12.0 * (n + 1.0 - all.ties / (n * (n - 1.0))));
 }
 
-double RankSum::Standardized(int alternative, bool correct) const {
+double RankSum::Standardised(int alternative, bool correct) const {
   const double deviation = statistic - mean;
   double correction = 0.0;
   if (correct) {
@@ -50,7 +50,7 @@ double RankSum::Standardized(int alternative, bool correct) const {
 double CWDiff::operator()(double shift) const {
   std::vector<double> shifted(m_x.size());
   std::ranges::transform(m_x, shifted.begin(), SubtractValue<double>(shift));
-  return RankSum(shifted, m_y).Standardized(m_alternative, m_correct) - m_quantile;
+  return RankSum(shifted, m_y).Standardised(m_alternative, m_correct) - m_quantile;
 }
 
 void CWDiff::operator()(const std::vector<double>& shifts, std::vector<double>& values) const {

@@ -25,7 +25,7 @@ struct RankSum {
 
   // The statistic on the scale of the standard normal distribution, corrected for continuity if
   // wanted; 0 when all values are equal. The alternative is a CStatisticalTests::T_TEST_METHOD.
-  double Standardized(int alternative, bool correct) const;
+  double Standardised(int alternative, bool correct) const;
 
   double statistic;
   double mean;

@@ -28,7 +28,7 @@ void ExpectClose(double value, double expected, double relative, const std::stri
   EXPECT_NEAR(value, expected, relative * std::abs(expected)) << where;
 }
 
-TEST(StatisticalFunctions, SpecialValuesAndTheirCodes) {
+TEST(StatisticalFunctions, ReachesKnownValuesWithTheirCodes) {
   using Function = double (*)(Status&, double);
   struct Case {
     Function function;
@@ -80,7 +80,7 @@ TEST(StatisticalFunctions, SpecialValuesAndTheirCodes) {
   EXPECT_TRUE(F::IsNaN(F::Atanh(2.0)));
 }
 
-TEST(StatisticalFunctions, CombinationsOfGamma) {
+TEST(StatisticalFunctions, BetaAndBinomialsFollowFromGamma) {
   Status status = kOK;
   EXPECT_EQ(F::BinomialCoefficient(status, 4.6, 2.4), 10.0);
   EXPECT_EQ(F::BinomialCoefficient(status, 56.0, 28.0), 7648690600760440.0);
@@ -110,7 +110,7 @@ TEST(StatisticalFunctions, RoundsHalvesToEven) {
   EXPECT_EQ(F::RoundToDigits(0.1, 400), F::RoundToDigits(0.1, 308));
 }
 
-TEST(StatisticalFunctions, Series) {
+TEST(StatisticalFunctions, EvaluatesSeriesAndPolynomials) {
   const double coefficients[] = {1.0, 2.0, 3.0};  // 0.5 + 2x + 3(2x^2 - 1)
   Status status = kOK;
   EXPECT_DOUBLE_EQ(F::ChebyshevEval(status, 0.5, coefficients, 3), 0.0);
@@ -239,7 +239,7 @@ TEST(StatisticalFunctions, QuantilesInvertDistributions) {
   }
 }
 
-TEST(StatisticalFunctions, LimitsOfDistributions) {
+TEST(StatisticalFunctions, DistributionsMeetTheirLimits) {
   Status status = kOK;
   const auto normal = [&](double x, bool lower, bool log) {
     return F::CumulativeNormalDistribution(status, x, 0.0, 1.0, lower, log);

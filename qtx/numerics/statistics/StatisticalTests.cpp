@@ -224,7 +224,7 @@ double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& res
     return result.Get_PValue();
   }
   if (rankSum.sigma == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
-  const double z = rankSum.Standardized(method, correct);
+  const double z = rankSum.Standardised(method, correct);
   result.Set_Values(NormalPValue(status, IsAlternative(method) ? method : LESS, z),
                     rankSum.statistic);
   if (confidenceInterval) EstimateShiftOfMany(result, shifted, y, method, alpha, correct);

@@ -34,7 +34,7 @@ Sample Shifted(Sample x, double shift) {
 const Sample kSleep1 = {0.7, -1.6, -0.2, -1.2, -0.1, 3.4, 3.7, 0.8, 0.0, 2.0};
 const Sample kSleep2 = {1.9, 0.8, 1.1, 0.1, -0.1, 4.4, 5.5, 1.6, 4.6, 3.4};
 
-TEST(StatisticalTests, StudentsSleepData) {
+TEST(StatisticalTests, TTestReproducesStudentsSleepData) {
   const struct {
     Tests::T_TEST_METHOD method;
     bool paired, equalVariances;
@@ -213,7 +213,7 @@ TEST(StatisticalTests, AndersonDarlingTellsNormalSamplesFromOthers) {
   EXPECT_NEAR(result.Get_PValue(), 0.0104, 5e-4);
 }
 
-TEST(StatisticalTests, KruskalWallisOfMucociliaryEfficiency) {
+TEST(StatisticalTests, KruskalWallisFindsNoDifferenceInMucociliaryEfficiency) {
   const Sample normal = {2.9, 3.0, 2.5, 2.6, 3.2};
   const Sample obstructed = {3.8, 2.7, 4.0, 2.4};
   const Sample asbestosis = {2.8, 3.4, 3.7, 2.2, 2.0};
@@ -230,7 +230,7 @@ TEST(StatisticalTests, KruskalWallisOfMucociliaryEfficiency) {
 const Sample kLightness = {44.4, 45.9, 41.9, 53.3, 44.7, 44.1, 50.7, 45.2, 60.1};
 const Sample kQuality = {2.6, 3.1, 2.5, 5.0, 3.6, 4.0, 5.2, 2.8, 3.8};
 
-TEST(StatisticalTests, CorrelationOfTuna) {
+TEST(StatisticalTests, CorrelationsReproduceThoseOfTunaQuality) {
   Status status;
   CKendallsTauCorrTestResult kendall;
   Tests::kendall_correlation_test(status, kendall, kLightness, kQuality, 0.95, Tests::GREATER,

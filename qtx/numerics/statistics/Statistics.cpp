@@ -72,10 +72,10 @@ std::vector<const std::vector<double>*> CStatistics::PointersTo(const Rows& rows
 }
 
 void CStatistics::Variance(const std::vector<double>& x, double& mean, double& variance) const {
-  const double center = Mean(x);
+  const double centre = Mean(x);
   double squares = 0.0;
-  for (const double value : x) squares += (value - center) * (value - center);
-  mean = center;
+  for (const double value : x) squares += (value - centre) * (value - centre);
+  mean = centre;
   variance = OfSample(squares, x.size());
 }
 
@@ -318,8 +318,8 @@ void CStatistics::MiniPCA(const std::vector<double>& x, const std::vector<double
   Variance(y, mean.second, varianceY);
   Covariance(x, y, mean.first, mean.second, covariance);
 
-  // The eigenvalues are center + radius and center - radius.
-  const double center = 0.5 * (varianceX + varianceY);
+  // The eigenvalues are centre + radius and centre - radius.
+  const double centre = 0.5 * (varianceX + varianceY);
   const double half = 0.5 * (varianceX - varianceY);
   const double radius = std::hypot(half, covariance);
   // Of the two forms of the first eigenvector, the one that does not cancel.
@@ -328,8 +328,8 @@ void CStatistics::MiniPCA(const std::vector<double>& x, const std::vector<double
   const double length = std::hypot(cosine, sine);
   cosine = length > 0.0 ? cosine / length : 1.0;
   sine = length > 0.0 ? sine / length : 0.0;
-  const double sd1 = std::sqrt(center + radius);
-  const double sd2 = std::sqrt(std::max(center - radius, 0.0));
+  const double sd1 = std::sqrt(centre + radius);
+  const double sd2 = std::sqrt(std::max(centre - radius, 0.0));
   axis1 = {sd1 * cosine, sd1 * sine};
   axis2 = {sd2 * std::abs(sine), sine > 0.0 ? -sd2 * cosine : sd2 * cosine};
 

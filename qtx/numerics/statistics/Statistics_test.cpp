@@ -95,7 +95,7 @@ TEST(Statistics, CovarianceGoesAsFarAsTheShorterSample) {
   EXPECT_DOUBLE_EQ(covariance, (4.0 + 0.0 + 0.0) / 2.0);
 }
 
-TEST(Statistics, CorrelationsOfPairs) {
+TEST(Statistics, CorrelatesTwoSamplesOrAllPairsOfRows) {
   const struct {
     Vector x, y;
     double r, tau;
@@ -143,7 +143,7 @@ TEST(Statistics, KendallsTauAgreesWithAllPairs) {
   }
 }
 
-TEST(Statistics, CentroidAndDistancesOfPoints) {
+TEST(Statistics, FindsTheCentroidAndTheDistancesOfPoints) {
   Vector centroid;
   double mean, max, min;
   kStatistics.CalculateCentroidAndDistances({{0, 0}, {3, 4}, {6, 8}}, centroid, mean, max, min);
@@ -212,7 +212,7 @@ TEST(Statistics, ROCMeasuresSeparation) {
   }
 }
 
-TEST(Statistics, GroupsOfCorrelatedColumns) {
+TEST(Statistics, GroupsConnectedColumns) {
   Rows matrix(5, Vector(5, 0.1));
   Groups groups;
   matrix[0][2] = matrix[2][0] = -0.9;
@@ -228,7 +228,7 @@ TEST(Statistics, GroupsOfCorrelatedColumns) {
   EXPECT_EQ(overlaps, (Groups{{1}, {2, 3}}));
 }
 
-TEST(Statistics, CriticalValuesOfTheNormalDistribution) {
+TEST(Statistics, NormalQuantilesAreThePublishedCriticalValues) {
   EXPECT_NEAR(kStatistics.QuantileNormalDistribution(0.95, false), 1.6448536269514722, 1e-14);
   EXPECT_NEAR(kStatistics.QuantileNormalDistribution(0.95, true), 1.9599639845400545, 1e-14);
 }
