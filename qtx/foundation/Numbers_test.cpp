@@ -16,7 +16,7 @@ TEST(SaturatingCast, StaysInsideTheRange) {
   EXPECT_EQ(SaturatingCast<int>(-2.9), -2);
   EXPECT_EQ(SaturatingCast<int>(1e10), 2147483647);
   EXPECT_EQ(SaturatingCast<int>(-kInfinity), -2147483647 - 1);
-  EXPECT_EQ(SaturatingCast<unsigned>(-1.0), 0u);
+  EXPECT_EQ(SaturatingCast<unsigned int>(-1.0), 0u);
   EXPECT_EQ(SaturatingCast<std::int64_t>(9.3e18), std::numeric_limits<std::int64_t>::max());
   EXPECT_EQ(SaturatingCast<int>(kNaN), 0);
   EXPECT_EQ(SaturatingCast<int>(kNaN, -1), -1);

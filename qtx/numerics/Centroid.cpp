@@ -317,7 +317,7 @@ struct AreaIntegrator {
       if (static_cast<double>(last) < to) add(to, 0.0);
 
       const CIntegration integration;
-      const auto points = static_cast<unsigned>(x.size());
+      const auto points = static_cast<unsigned int>(x.size());
       double error;
       status = integration.DiscrIntegrFourPoint(x.data(), y.data(), points, area, error);
       if (status != CQTXError::QTX_OK) {

@@ -7,9 +7,9 @@
 
 namespace ZELM::QTX {
 
-int CCombinatorialTools::NextCombination(std::vector<unsigned>& counters,
-                                         const std::vector<unsigned>& lower,
-                                         const std::vector<unsigned>& upper) const {
+int CCombinatorialTools::NextCombination(std::vector<unsigned int>& counters,
+                                         const std::vector<unsigned int>& lower,
+                                         const std::vector<unsigned int>& upper) const {
   if (counters.empty() || counters.size() != lower.size() || counters.size() != upper.size()) {
     return CQTXError::QTX_ARRAYSIZE;
   }
@@ -23,8 +23,8 @@ int CCombinatorialTools::NextCombination(std::vector<unsigned>& counters,
   return CQTXError::COMBINATORIALTOOLS_NOTHING_FOUND;
 }
 
-int CCombinatorialTools::ResizeCounters(std::vector<unsigned>& counters,
-                                        const std::vector<unsigned>& bounds) const {
+int CCombinatorialTools::ResizeCounters(std::vector<unsigned int>& counters,
+                                        const std::vector<unsigned int>& bounds) const {
   int status = CQTXError::QTX_OK;
   Guarded(status, CQTXError::QTX_ALLOC, [&] { counters.resize(bounds.size()); });
   return status;

@@ -7,7 +7,7 @@
 namespace ZELM::QTX {
 namespace {
 
-using Counters = std::vector<unsigned>;
+using Counters = std::vector<unsigned int>;
 
 TEST(CombinatorialTools, StepsThroughAllCombinations) {
   const CCombinatorialTools tools;

@@ -69,7 +69,7 @@ bool CorrelatesWithItsSquare(std::span<const double> x) {
 }
 
 template <class Weight>
-void WeightedPeakMoments(const double* y, unsigned lo, unsigned hi, Weight weightOfHeight,
+void WeightedPeakMoments(const double* y, unsigned int lo, unsigned int hi, Weight weightOfHeight,
                          double& centre, double& variance, double& stdDev) {
   centre = variance = stdDev = 0.0;
   if (y == nullptr || hi < lo) return;
@@ -149,14 +149,14 @@ class SignedPart {
 
   double UpperQuantile() const {
     if (Count() == 0) return 0.0;
-    const unsigned rank = Count() / 20 + 1;
+    const unsigned int rank = Count() / 20 + 1;
     std::vector<double> heap(rank + 1);
     hpsel(rank, Count(), m_values.data(), heap.data());
     return heap[1];
   }
 
  private:
-  unsigned Count() const { return static_cast<unsigned>(m_values.size() - 1); }
+  unsigned int Count() const { return static_cast<unsigned int>(m_values.size() - 1); }
 
   std::vector<double> m_values = {0.0};  // from index 1
   double m_sum = 0.0;
@@ -315,8 +315,8 @@ int CDistributions::Moment(const std::vector<double>& y, int n, double* mean, do
   return CQTXError::QTX_OK;
 }
 
-void CDistributions::WeightedMoments(const double* values, const double* weights, unsigned lo,
-                                     unsigned hi, double& mean, double& meanOfSquares,
+void CDistributions::WeightedMoments(const double* values, const double* weights, unsigned int lo,
+                                     unsigned int hi, double& mean, double& meanOfSquares,
                                      double& stdDev) const {
   mean = meanOfSquares = stdDev = 0.0;
   if (AnyMissing(values, weights)) return;
@@ -334,13 +334,14 @@ void CDistributions::WeightedMoments(const double* values, const double* weights
   stdDev = std::sqrt(VarianceFromMeans(meanOfSquares, mean));
 }
 
-int CDistributions::MeanOfStridedSamples(double& mean, const std::vector<double>& y, unsigned start,
-                                         unsigned maxCount, unsigned& count, unsigned stride,
+int CDistributions::MeanOfStridedSamples(double& mean, const std::vector<double>& y,
+                                         unsigned int start, unsigned int maxCount,
+                                         unsigned int& count, unsigned int stride,
                                          int populationVariance) const {
   if (start >= y.size()) return kStartOutsideData;
   mean = y[start];
   // A negative stride wraps around, and so does an index before the first sample.
-  unsigned index = start + stride;
+  unsigned int index = start + stride;
   if (index >= y.size()) return CQTXError::QTX_OK;
   if (stride == 0) maxCount = 2;  // the same sample again and again
 
@@ -349,7 +350,7 @@ int CDistributions::MeanOfStridedSamples(double& mean, const std::vector<double>
   double sum = 0.0;
   double squares = 0.0;
   double varianceOfFirstTwo = 0.0;
-  for (unsigned k = 1; index < y.size() && (k == 1 || k < maxCount); ++k, index += stride) {
+  for (unsigned int k = 1; index < y.size() && (k == 1 || k < maxCount); ++k, index += stride) {
     const double sample = y[index] - origin;
     sum += sample;
     squares += sample * sample;
@@ -367,23 +368,24 @@ int CDistributions::MeanOfStridedSamples(double& mean, const std::vector<double>
   return CQTXError::QTX_OK;
 }
 
-void CDistributions::PeakMomentsAboveHalfMaximum(const double* y, unsigned lo, unsigned hi,
+void CDistributions::PeakMomentsAboveHalfMaximum(const double* y, unsigned int lo, unsigned int hi,
                                                  double& centre, double& variance,
                                                  double& stdDev) const {
   const auto square = [](double height) { return height * height; };
   WeightedPeakMoments(y, lo, hi, square, centre, variance, stdDev);
 }
 
-void CDistributions::PeakMomentsAboveHalfMaximumLinear(const double* y, unsigned lo, unsigned hi,
-                                                       double& centre, double& variance,
-                                                       double& stdDev) const {
+void CDistributions::PeakMomentsAboveHalfMaximumLinear(const double* y, unsigned int lo,
+                                                       unsigned int hi, double& centre,
+                                                       double& variance, double& stdDev) const {
   const auto itself = [](double height) { return height; };
   WeightedPeakMoments(y, lo, hi, itself, centre, variance, stdDev);
 }
 
-int CDistributions::NoiseFromLaggedDifferences(const std::vector<double>& y, unsigned start,
-                                               unsigned end, unsigned lag, double valueFactor,
-                                               double differenceFactor, double& sigma) const {
+int CDistributions::NoiseFromLaggedDifferences(const std::vector<double>& y, unsigned int start,
+                                               unsigned int end, unsigned int lag,
+                                               double valueFactor, double differenceFactor,
+                                               double& sigma) const {
   double sum = 0.0;
   const std::int64_t count = VisitQuietPairs(y, start, end, lag, valueFactor, differenceFactor,
                                              [&](double difference) { sum += difference; });
@@ -391,11 +393,11 @@ int CDistributions::NoiseFromLaggedDifferences(const std::vector<double>& y, uns
   return count == 0 ? CQTXError::CDISTRIBUTIONS_ARRAY_TOSMALL : CQTXError::QTX_OK;
 }
 
-int CDistributions::NoiseFromLaggedDifferencesMoments(const std::vector<double>& y, unsigned start,
-                                                      unsigned end, unsigned lag,
-                                                      double valueFactor, double differenceFactor,
-                                                      double& sigma, double& sigmaOfSquares,
-                                                      double& sigmaOfCubes,
+int CDistributions::NoiseFromLaggedDifferencesMoments(const std::vector<double>& y,
+                                                      unsigned int start, unsigned int end,
+                                                      unsigned int lag, double valueFactor,
+                                                      double differenceFactor, double& sigma,
+                                                      double& sigmaOfSquares, double& sigmaOfCubes,
                                                       double& sigmaOfFourths) const {
   double sum = 0.0, squares = 0.0, cubes = 0.0, fourths = 0.0;
   const double count = static_cast<double>(
@@ -416,8 +418,8 @@ int CDistributions::NoiseFromLaggedDifferencesMoments(const std::vector<double>&
   return CQTXError::QTX_OK;
 }
 
-void CDistributions::SignSplitStatistics(const std::vector<double>& y, unsigned start, unsigned end,
-                                         double& meanAbs, double& meanPositive,
+void CDistributions::SignSplitStatistics(const std::vector<double>& y, unsigned int start,
+                                         unsigned int end, double& meanAbs, double& meanPositive,
                                          double& meanNegative, double& stdDev, double& rmsPositive,
                                          double& rmsNegative, double& quantileSum,
                                          double& quantilePositive, double& quantileNegative) const {

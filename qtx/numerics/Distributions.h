@@ -58,45 +58,46 @@ class CDistributions {
              double* variance) const;
 
   // Moments of values[lo..hi] under weights. All 0 when the weights have no sum.
-  void WeightedMoments(const double* values, const double* weights, unsigned lo, unsigned hi,
-                       double& mean, double& meanOfSquares, double& stdDev) const;
+  void WeightedMoments(const double* values, const double* weights, unsigned int lo,
+                       unsigned int hi, double& mean, double& meanOfSquares, double& stdDev) const;
 
   // The mean of the longest run y[start], y[start + stride], ... of up to maxCount samples whose
   // variance is below that of the first two. populationVariance 0 divides the variance of longer
   // runs by the number of samples less one. `count`, the length of the run, is untouched when there
   // is one sample only. A stride of -1 leads towards the first value. 2405 for a start outside the
   // data.
-  int MeanOfStridedSamples(double& mean, const std::vector<double>& y, unsigned start,
-                           unsigned maxCount, unsigned& count, unsigned stride,
+  int MeanOfStridedSamples(double& mean, const std::vector<double>& y, unsigned int start,
+                           unsigned int maxCount, unsigned int& count, unsigned int stride,
                            int populationVariance) const;
 
   // Position and width of the peak in y[lo..hi], as indices, from the region around the maximum
   // that lies above half its height over the minimum. The weights are the squared heights, or the
   // heights in the linear form. All 0 without a peak.
-  void PeakMomentsAboveHalfMaximum(const double* y, unsigned lo, unsigned hi, double& centre,
-                                   double& variance, double& stdDev) const;
-  void PeakMomentsAboveHalfMaximumLinear(const double* y, unsigned lo, unsigned hi, double& centre,
-                                         double& variance, double& stdDev) const;
+  void PeakMomentsAboveHalfMaximum(const double* y, unsigned int lo, unsigned int hi,
+                                   double& centre, double& variance, double& stdDev) const;
+  void PeakMomentsAboveHalfMaximumLinear(const double* y, unsigned int lo, unsigned int hi,
+                                         double& centre, double& variance, double& stdDev) const;
 
   // The standard deviation of the noise in y[start..end), from the differences of values that are
   // `lag` points apart. A second pass leaves out pairs with a value above valueFactor times or a
   // difference above differenceFactor times the first estimate. 0 and CDISTRIBUTIONS_ARRAY_TOSMALL
   // when no pair is left.
-  int NoiseFromLaggedDifferences(const std::vector<double>& y, unsigned start, unsigned end,
-                                 unsigned lag, double valueFactor, double differenceFactor,
+  int NoiseFromLaggedDifferences(const std::vector<double>& y, unsigned int start, unsigned int end,
+                                 unsigned int lag, double valueFactor, double differenceFactor,
                                  double& sigma) const;
 
   // The same with three further estimates, from the second, third and fourth moments of the
   // differences. Those of normal noise agree.
-  int NoiseFromLaggedDifferencesMoments(const std::vector<double>& y, unsigned start, unsigned end,
-                                        unsigned lag, double valueFactor, double differenceFactor,
-                                        double& sigma, double& sigmaOfSquares, double& sigmaOfCubes,
+  int NoiseFromLaggedDifferencesMoments(const std::vector<double>& y, unsigned int start,
+                                        unsigned int end, unsigned int lag, double valueFactor,
+                                        double differenceFactor, double& sigma,
+                                        double& sigmaOfSquares, double& sigmaOfCubes,
                                         double& sigmaOfFourths) const;
 
   // Statistics of y[start..end] with the positive values and the magnitudes of the others apart:
   // means, root mean squares over the whole count, and the value that 5% of each part exceed.
   // quantileSum is the sum of both. An empty part gives 0.
-  void SignSplitStatistics(const std::vector<double>& y, unsigned start, unsigned end,
+  void SignSplitStatistics(const std::vector<double>& y, unsigned int start, unsigned int end,
                            double& meanAbs, double& meanPositive, double& meanNegative,
                            double& stdDev, double& rmsPositive, double& rmsNegative,
                            double& quantileSum, double& quantilePositive,

@@ -185,10 +185,10 @@ TEST(Distributions, GivesWeightedMoments) {
 TEST(Distributions, AveragesStridedSamplesWhileTheyAgree) {
   struct Case {
     std::vector<double> y;
-    unsigned start, maxCount, stride;
+    unsigned int start, maxCount, stride;
     int populationVariance;
     double mean;
-    unsigned count;
+    unsigned int count;
   };
   const Case cases[] = {
       {{1.0, 9.0, 3.0, 9.0, 2.0, 9.0, 50.0}, 0, 10, 2, 1, 2.0, 3},
@@ -203,7 +203,7 @@ TEST(Distributions, AveragesStridedSamplesWhileTheyAgree) {
   };
   for (const Case& c : cases) {
     double mean = -1.0;
-    unsigned count = 99;
+    unsigned int count = 99;
     EXPECT_EQ(CDistributions().MeanOfStridedSamples(mean, c.y, c.start, c.maxCount, count, c.stride,
                                                     c.populationVariance),
               1);
@@ -211,7 +211,7 @@ TEST(Distributions, AveragesStridedSamplesWhileTheyAgree) {
     EXPECT_EQ(count, c.count);
   }
   double mean;
-  unsigned count;
+  unsigned int count;
   EXPECT_EQ(CDistributions().MeanOfStridedSamples(mean, {1.0}, 1, 5, count, 1, 1), 2405);
 }
 
@@ -263,7 +263,7 @@ TEST(Distributions, EstimatesNoiseFromDifferences) {
   EXPECT_DOUBLE_EQ(sigma, 0.5 * std::sqrt(std::acos(-1.0)) * 1.5);
 
   struct Case {
-    unsigned start, end, lag;
+    unsigned int start, end, lag;
   };
   for (const Case& c : {Case{0, 5, 5}, Case{0, 5, 4000000000u}, Case{3, 2, 0}, Case{9, 20, 1}}) {
     EXPECT_EQ(
@@ -276,7 +276,7 @@ TEST(Distributions, EstimatesNoiseFromDifferences) {
 TEST(Distributions, DescribesBothSignsOfASignal) {
   double meanAbs, meanPositive, meanNegative, stdDev, rmsPositive, rmsNegative;
   double quantileSum, quantilePositive, quantileNegative;
-  const auto split = [&](const std::vector<double>& y, unsigned start, unsigned end) {
+  const auto split = [&](const std::vector<double>& y, unsigned int start, unsigned int end) {
     CDistributions().SignSplitStatistics(y, start, end, meanAbs, meanPositive, meanNegative, stdDev,
                                          rmsPositive, rmsNegative, quantileSum, quantilePositive,
                                          quantileNegative);

@@ -20,7 +20,7 @@ void SiftDown(std::size_t m, double* heap) {
 
 }  // namespace
 
-void hpsel(unsigned m, unsigned n, const double* arr, double* heap) {
+void hpsel(unsigned int m, unsigned int n, const double* arr, double* heap) {
   if (m < 1 || m > n) return;
   std::copy_n(arr + 1, m, heap + 1);
   hpsort(m, heap);
@@ -32,7 +32,7 @@ void hpsel(unsigned m, unsigned n, const double* arr, double* heap) {
   }
 }
 
-void hpsort(unsigned n, double* ra) {
+void hpsort(unsigned int n, double* ra) {
   if (n > 1) std::sort(ra + 1, ra + 1 + n, AscendingNaNLast());
 }
 

@@ -28,7 +28,7 @@ double UnderParabola(Abscissae x, const double* y) {
 
 // The method of Gill and Miller over at least four points.
 template <class Abscissae>
-int UnderCubics(Abscissae x, const double* y, unsigned n, double& integral, double& error) {
+int UnderCubics(Abscissae x, const double* y, unsigned int n, double& integral, double& error) {
   integral = error = 0.0;
   const bool isAscending = x[1] > x[0];
   const auto isInOrder = [=](double width) { return isAscending ? width > 0.0 : width < 0.0; };
@@ -85,7 +85,7 @@ int UnderCubics(Abscissae x, const double* y, unsigned n, double& integral, doub
 }
 
 template <class Abscissae>
-int Integrate(Abscissae x, const double* y, unsigned n, double& integral, double& error) {
+int Integrate(Abscissae x, const double* y, unsigned int n, double& integral, double& error) {
   if (n >= 4) return UnderCubics(x, y, n, integral, error);
   integral = n == 3 ? UnderParabola(x, y) : n == 2 ? (x[1] - x[0]) * (y[0] + y[1]) / 2.0 : 0.0;
   error = 0.0;
@@ -95,13 +95,13 @@ int Integrate(Abscissae x, const double* y, unsigned n, double& integral, double
 }  // namespace
 
 int CIntegration::DiscrIntegr(const std::vector<double>& x, const std::vector<double>& y,
-                              unsigned n, double& integral, double& error) const {
+                              unsigned int n, double& integral, double& error) const {
   if (n == 0) return CQTXError::UNKNOWN;
   return DiscrIntegrRange(x, y, 0, n - 1, integral, error);
 }
 
 int CIntegration::DiscrIntegrRange(const std::vector<double>& x, const std::vector<double>& y,
-                                   unsigned i1, unsigned i2, double& integral,
+                                   unsigned int i1, unsigned int i2, double& integral,
                                    double& error) const {
   if (x.size() != y.size()) return CQTXError::CINTEGRATION_DIFFERENT_LENGTH;
   if (i1 >= x.size() || i2 >= x.size()) return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
@@ -112,7 +112,7 @@ int CIntegration::DiscrIntegrRange(const std::vector<double>& x, const std::vect
   return status;
 }
 
-int CIntegration::DiscrIntegrRange(const std::vector<double>& y, unsigned i1, unsigned i2,
+int CIntegration::DiscrIntegrRange(const std::vector<double>& y, unsigned int i1, unsigned int i2,
                                    double& integral, double& error) const {
   if (i1 >= y.size() || i2 >= y.size()) return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
   const auto [first, last] = std::minmax(i1, i2);
@@ -121,15 +121,15 @@ int CIntegration::DiscrIntegrRange(const std::vector<double>& y, unsigned i1, un
   return status;
 }
 
-int CIntegration::DiscrIntegrFourPoint(const double* x, const double* y, unsigned n,
+int CIntegration::DiscrIntegrFourPoint(const double* x, const double* y, unsigned int n,
                                        double& integral, double& error) const {
   integral = error = 0.0;
   if (x == nullptr || y == nullptr || n < 4) return CQTXError::CINTEGRATION_NOT_ENOUGH_POINTS;
   return UnderCubics(x, y, n, integral, error);
 }
 
-int CIntegration::TrapezIntegrOverIndex(const std::vector<double>& y, unsigned i1, unsigned i2,
-                                        double& integral, double& error) const {
+int CIntegration::TrapezIntegrOverIndex(const std::vector<double>& y, unsigned int i1,
+                                        unsigned int i2, double& integral, double& error) const {
   if (i1 >= y.size() || i2 >= y.size()) return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
   const bool isReversed = i2 < i1;
   if (isReversed) std::swap(i1, i2);

@@ -28,7 +28,7 @@ TEST(Integration, IsExactForThePolynomialsThatItClaims) {
                         {{0.5, 0.7, 0.8, 1.1, 1.2, 1.5, 1.9, 2.0}, 4}};
   const CIntegration integration;
   for (const Case& c : cases) {
-    const unsigned n = static_cast<unsigned>(c.x.size());
+    const unsigned int n = static_cast<unsigned int>(c.x.size());
     for (int power = 0; power <= c.highestPower; ++power) {
       SCOPED_TRACE(testing::Message() << n << " points, power " << power);
       const std::vector<double> y = PowersOf(c.x, power);
@@ -88,8 +88,8 @@ TEST(Integration, TakesIndicesForMissingAbscissae) {
   const std::vector<double> y = {9.0, 1.0, 2.0, 5.0, 3.0, 9.0};
   const CIntegration integration;
   double integral, error, expected, expectedError;
-  for (unsigned i1 = 0; i1 < 6; ++i1) {
-    for (unsigned i2 = 0; i2 < 6; ++i2) {
+  for (unsigned int i1 = 0; i1 < 6; ++i1) {
+    for (unsigned int i2 = 0; i2 < 6; ++i2) {
       EXPECT_EQ(integration.DiscrIntegrRange(y, i1, i2, integral, error), 1);
       EXPECT_EQ(integration.DiscrIntegrRange(x, y, i1, i2, expected, expectedError), 1);
       EXPECT_EQ(integral, expected);

@@ -101,7 +101,7 @@ void FindBestSlope(LineThroughMedian& line, double slope, double standardError) 
 
 }  // namespace
 
-double CMedFit::select(unsigned k, unsigned n, double* arr) const {
+double CMedFit::select(unsigned int k, unsigned int n, double* arr) const {
   if (n == 0 || arr == nullptr) return 0.0;
   double* const selected = arr + std::clamp(k, 1u, n) - 1;
   std::nth_element(arr, selected, arr + n, AscendingNaNLast());

@@ -13,7 +13,7 @@ namespace ZELM::QTX {
 class CMedFit {
  public:
   // The k-th smallest of arr[0..n-1], counted from 1; 0 when n is 0. Reorders arr.
-  double select(unsigned k, unsigned n, double* arr) const;
+  double select(unsigned int k, unsigned int n, double* arr) const;
 
   // The value at a level between 0 (smallest) and 1 (largest) among the first n values, and the
   // mean absolute deviation from it. Both are 0 when there are no values.

@@ -17,12 +17,12 @@ constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
 TEST(MedFit, SelectsAsSortingDoes) {
   std::mt19937 generator(1);
-  for (unsigned n : {1u, 2u, 3u, 10u, 101u}) {
+  for (unsigned int n : {1u, 2u, 3u, 10u, 101u}) {
     std::vector<double> values(n);
     for (double& value : values) value = generator() % 20;
     std::vector<double> sorted = values;
     std::ranges::sort(sorted);
-    for (unsigned k = 1; k <= n; ++k) {
+    for (unsigned int k = 1; k <= n; ++k) {
       std::vector<double> work = values;
       EXPECT_EQ(CMedFit().select(k, n, work.data()), sorted[k - 1]);
     }

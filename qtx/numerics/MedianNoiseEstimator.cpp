@@ -26,7 +26,7 @@ int CMedianNoiseEstimator::MedianNoiseEst(const std::vector<double>& values, int
     noise = MeanAbsoluteDeviation(sample, median);
   };
   const auto cut = [&](double widthAbove) {
-    unsigned count = 0;
+    unsigned int count = 0;
     SelectWithinBounds(values, used, selected, count, median - kCutWidth * noise,
                        median + widthAbove * noise);
     estimate({selected.data(), count});
@@ -46,7 +46,7 @@ int CMedianNoiseEstimator::MedianNoiseEst(const std::vector<double>& values, int
 }
 
 int CMedianNoiseEstimator::SelectWithinBounds(const std::vector<double>& values, int n,
-                                              std::vector<double>& buffer, unsigned& count,
+                                              std::vector<double>& buffer, unsigned int& count,
                                               double lo, double hi) const {
   count = 0;
   const auto used = std::min(values.size(), static_cast<std::size_t>(std::max(n, 0)));

@@ -16,7 +16,7 @@ class CMedianNoiseEstimator {
   // Copies those of the first n values that lie in [lo, hi] to the front of the buffer, which grows
   // to n values where it is shorter. Always returns 1.
   int SelectWithinBounds(const std::vector<double>& values, int n, std::vector<double>& buffer,
-                         unsigned& count, double lo, double hi) const;
+                         unsigned int& count, double lo, double hi) const;
 };
 
 }  // namespace ZELM::QTX

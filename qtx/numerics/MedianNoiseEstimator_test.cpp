@@ -52,7 +52,7 @@ TEST(MedianNoiseEstimator, AnswersZeroNoiseForConstantAndNoData) {
 
 TEST(MedianNoiseEstimator, SelectsAClosedInterval) {
   std::vector<double> buffer;
-  unsigned count = 9;
+  unsigned int count = 9;
   EXPECT_EQ(CMedianNoiseEstimator().SelectWithinBounds({1.0, 4.0, 2.0, 3.0, 2.0}, 4, buffer, count,
                                                        2.0, 3.0),
             1);

@@ -69,7 +69,7 @@ bool CRobustPolynomFit::SetCoefficients(const std::vector<double>& coefficients)
   return true;
 }
 
-bool CRobustPolynomFit::SetCoefficient(double value, unsigned i) {
+bool CRobustPolynomFit::SetCoefficient(double value, unsigned int i) {
   if (i >= m_coefficients.size()) return false;
   m_coefficients[i] = value;
   return true;
@@ -82,7 +82,7 @@ bool CRobustPolynomFit::SetCoefficientFlags(const std::vector<int>& flags) {
   return true;
 }
 
-bool CRobustPolynomFit::SetCoefficientFlag(int flag, unsigned i) {
+bool CRobustPolynomFit::SetCoefficientFlag(int flag, unsigned int i) {
   if (i >= m_flags.size()) return false;
   m_flags[i] = flag;
   return true;

@@ -31,9 +31,9 @@ class CRobustPolynomFit {
   // The coefficients, that of x^0 first, and their flags: 1 or more frees a coefficient, less keeps
   // it. False when the number of values or the index does not fit the degree.
   bool SetCoefficients(const std::vector<double>& coefficients);
-  bool SetCoefficient(double value, unsigned i);
+  bool SetCoefficient(double value, unsigned int i);
   bool SetCoefficientFlags(const std::vector<int>& flags);
-  bool SetCoefficientFlag(int flag, unsigned i);
+  bool SetCoefficientFlag(int flag, unsigned int i);
   int GetCoefficients(std::vector<double>& coefficients) const;
 
   void SetWeights(const std::vector<double>& weights);

@@ -57,11 +57,11 @@ TEST(RobustPolynomFit, KeepsFixedCoefficients) {
     x.push_back(position);
     y.push_back(5.0 + position * (2.0 + position * (1.0 + position * (-1.0 + position * 0.5))));
   }
-  for (unsigned free = 1; free < 32; ++free) {
+  for (unsigned int free = 1; free < 32; ++free) {
     SCOPED_TRACE(free);
     CRobustPolynomFit fit;
     fit.Init(x, y, 4);
-    for (unsigned k = 0; k < 5; ++k) {
+    for (unsigned int k = 0; k < 5; ++k) {
       const bool isFree = (free >> k) & 1;
       EXPECT_TRUE(fit.SetCoefficient(isFree ? 1e9 : truth[k], k));
       EXPECT_TRUE(fit.SetCoefficientFlag(isFree, k));

@@ -13,7 +13,7 @@ namespace ZELM::QTX {
 namespace {
 
 Matrix RandomMatrix(std::size_t rows, std::size_t columns, std::size_t rank) {
-  std::mt19937 generator(static_cast<unsigned>(100 * rows + columns));
+  std::mt19937 generator(static_cast<unsigned int>(100 * rows + columns));
   std::uniform_real_distribution<double> uniform(-1.0, 1.0);
   Matrix matrix(rows, columns);
   for (std::size_t k = 0; k < rank; ++k) {

@@ -279,7 +279,7 @@ TEST(MarkupSTL, TakesSeveralElementsAsText) {
 // Edits at random places. The texts hold everything that has to be escaped.
 class RandomEditor {
  public:
-  explicit RandomEditor(unsigned seed) : m_random(seed) {}
+  explicit RandomEditor(unsigned int seed) : m_random(seed) {}
 
   void Edit(CMarkupSTL& xml) {
     Move(xml);

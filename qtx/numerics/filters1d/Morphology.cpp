@@ -103,10 +103,8 @@ Status CheckWidths(std::span<const int> widths, int size) {
 
 }  // namespace
 
-Status CMorphologyVanHerkOperator<double>::ErosionDilation1DFixedFlatSE(double* x, double* g,
-                                                                        double* h, double*,
-                                                                        unsigned n, unsigned p,
-                                                                        bool dilation) const {
+Status CMorphologyVanHerkOperator<double>::ErosionDilation1DFixedFlatSE(
+    double* x, double* g, double* h, double*, unsigned int n, unsigned int p, bool dilation) const {
   if (n == 0 || p == 1) return CMorphology<double>::MORPHOLOGY_OK;
   if (!IsWidth(p, n) || x == nullptr || g == nullptr || h == nullptr) {
     return CMorphology<double>::MORPHOLOGY_WIDTH;
@@ -138,14 +136,14 @@ Status CMorphologyVariableWidthVanHerkOperator<double>::ErosionDilation1DVariabl
   return status;
 }
 
-Status CMorphologyCoreAlgorithms<double>::FixedWidth(std::vector<double>& x, unsigned p,
+Status CMorphologyCoreAlgorithms<double>::FixedWidth(std::vector<double>& x, unsigned int p,
                                                      bool dilation) {
   std::vector<double> work(2 * x.size());
-  return FixedWidth(x.data(), work.data(), static_cast<unsigned>(x.size()), p, dilation);
+  return FixedWidth(x.data(), work.data(), static_cast<unsigned int>(x.size()), p, dilation);
 }
 
-Status CMorphologyCoreAlgorithms<double>::FixedWidth(double* x, double* work, unsigned n,
-                                                     unsigned p, bool dilation) {
+Status CMorphologyCoreAlgorithms<double>::FixedWidth(double* x, double* work, unsigned int n,
+                                                     unsigned int p, bool dilation) {
   double* h = work != nullptr ? work + n : nullptr;
   return CMorphologyVanHerkOperator<double>().ErosionDilation1DFixedFlatSE(x, work, h, nullptr, n,
                                                                            p, dilation);
@@ -154,12 +152,12 @@ Status CMorphologyCoreAlgorithms<double>::FixedWidth(double* x, double* work, un
 Status CMorphologyCoreAlgorithms<double>::VariableWidth(std::vector<double>& x,
                                                         std::vector<int>& widths, bool dilation) {
   std::vector<double> work(2 * x.size());
-  return VariableWidth(x.data(), widths.data(), work.data(), static_cast<unsigned>(x.size()),
-                       static_cast<unsigned>(widths.size()), dilation);
+  return VariableWidth(x.data(), widths.data(), work.data(), static_cast<unsigned int>(x.size()),
+                       static_cast<unsigned int>(widths.size()), dilation);
 }
 
 Status CMorphologyCoreAlgorithms<double>::VariableWidth(double* x, int* widths, double* work,
-                                                        unsigned n, unsigned nWidths,
+                                                        unsigned int n, unsigned int nWidths,
                                                         bool dilation) {
   double* h = work != nullptr ? work + n : nullptr;
   return CMorphologyVariableWidthVanHerkOperator<double>().ErosionDilation1DVariableWidthFlatSE(

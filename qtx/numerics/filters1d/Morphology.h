@@ -41,10 +41,10 @@ class CMorphologyCoreAlgorithms<double> {
  public:
   using E_ERRORCODES = CMorphology<double>::E_ERRORCODES;
 
-  E_ERRORCODES Dilation1DFixedFlatSE(std::vector<double>& x, unsigned p) const {
+  E_ERRORCODES Dilation1DFixedFlatSE(std::vector<double>& x, unsigned int p) const {
     return FixedWidth(x, p, true);
   }
-  E_ERRORCODES Erosion1DFixedFlatSE(std::vector<double>& x, unsigned p) const {
+  E_ERRORCODES Erosion1DFixedFlatSE(std::vector<double>& x, unsigned int p) const {
     return FixedWidth(x, p, false);
   }
   E_ERRORCODES Dilation1DVariableWidthFlatSE(std::vector<double>& x,
@@ -57,28 +57,30 @@ class CMorphologyCoreAlgorithms<double> {
   }
 
   // The same for n values in memory of the caller; `work` has room for 2n values.
-  E_ERRORCODES Dilation1DFixedFlatSE(double* x, double* work, unsigned n, unsigned p) const {
+  E_ERRORCODES Dilation1DFixedFlatSE(double* x, double* work, unsigned int n,
+                                     unsigned int p) const {
     return FixedWidth(x, work, n, p, true);
   }
-  E_ERRORCODES Erosion1DFixedFlatSE(double* x, double* work, unsigned n, unsigned p) const {
+  E_ERRORCODES Erosion1DFixedFlatSE(double* x, double* work, unsigned int n, unsigned int p) const {
     return FixedWidth(x, work, n, p, false);
   }
-  E_ERRORCODES Dilation1DVariableWidthFlatSE(double* x, int* widths, double* work, unsigned n,
-                                             unsigned nWidths) const {
+  E_ERRORCODES Dilation1DVariableWidthFlatSE(double* x, int* widths, double* work, unsigned int n,
+                                             unsigned int nWidths) const {
     return VariableWidth(x, widths, work, n, nWidths, true);
   }
-  E_ERRORCODES Erosion1DVariableWidthFlatSE(double* x, int* widths, double* work, unsigned n,
-                                            unsigned nWidths) const {
+  E_ERRORCODES Erosion1DVariableWidthFlatSE(double* x, int* widths, double* work, unsigned int n,
+                                            unsigned int nWidths) const {
     return VariableWidth(x, widths, work, n, nWidths, false);
   }
 
  private:
-  static E_ERRORCODES FixedWidth(std::vector<double>& x, unsigned p, bool dilation);
-  static E_ERRORCODES FixedWidth(double* x, double* work, unsigned n, unsigned p, bool dilation);
+  static E_ERRORCODES FixedWidth(std::vector<double>& x, unsigned int p, bool dilation);
+  static E_ERRORCODES FixedWidth(double* x, double* work, unsigned int n, unsigned int p,
+                                 bool dilation);
   static E_ERRORCODES VariableWidth(std::vector<double>& x, std::vector<int>& widths,
                                     bool dilation);
-  static E_ERRORCODES VariableWidth(double* x, int* widths, double* work, unsigned n,
-                                    unsigned nWidths, bool dilation);
+  static E_ERRORCODES VariableWidth(double* x, int* widths, double* work, unsigned int n,
+                                    unsigned int nWidths, bool dilation);
 };
 
 // The operators behind them, after van Herk and Gil and Werman. The working arrays g and h have n
@@ -88,8 +90,8 @@ class CMorphologyVanHerkOperator<double> {
  public:
   using E_ERRORCODES = CMorphology<double>::E_ERRORCODES;
 
-  E_ERRORCODES ErosionDilation1DFixedFlatSE(double* x, double* g, double* h, double* r, unsigned n,
-                                            unsigned p, bool dilation) const;
+  E_ERRORCODES ErosionDilation1DFixedFlatSE(double* x, double* g, double* h, double* r,
+                                            unsigned int n, unsigned int p, bool dilation) const;
 };
 
 template <>

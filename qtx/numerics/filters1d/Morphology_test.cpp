@@ -84,7 +84,7 @@ TEST_F(MorphologyOfRandomData, VariableWidthEqualsTheDefinition) {
 TEST(Morphology, RefusesWidthsThatDoNotFit) {
   const std::vector<double> x{3, 1, 4, 1, 5, 9};
   std::vector<double> values = x;
-  for (const unsigned width : {0u, 4u, 7u, static_cast<unsigned>(-1)}) {
+  for (const unsigned int width : {0u, 4u, 7u, static_cast<unsigned int>(-1)}) {
     EXPECT_EQ(kMorphology.Erosion1DFixedFlatSE(values, width), Morphology::MORPHOLOGY_WIDTH);
   }
   const struct {

@@ -20,7 +20,7 @@ namespace {
 // index.
 using Entry = std::uint64_t;
 constexpr int kOrderBits = 32;
-constexpr unsigned IndexOf(Entry entry) { return static_cast<unsigned>(entry); }
+constexpr unsigned int IndexOf(Entry entry) { return static_cast<unsigned int>(entry); }
 
 // Bits that ascend with the value; those of NaN are the largest.
 std::uint64_t OrderedBits(double value) {
@@ -40,8 +40,8 @@ void SortByOrderBits(std::span<Entry>& entries, std::span<Entry>& scratch) {
   }
 
   constexpr int kDigitBits = 11;
-  constexpr unsigned kDigits = 1 << kDigitBits;
-  std::array<std::array<unsigned, kDigits>, 3> places{};
+  constexpr unsigned int kDigits = 1 << kDigitBits;
+  std::array<std::array<unsigned int, kDigits>, 3> places{};
   const auto digit = [](Entry entry, int position) {
     return (entry >> (kOrderBits + position * kDigitBits)) % kDigits;
   };
@@ -59,8 +59,8 @@ void SortByOrderBits(std::span<Entry>& entries, std::span<Entry>& scratch) {
 
 // Working memory for a stretch of data.
 struct Memory {
-  std::span<Entry> entries;  // two for every value
-  std::span<unsigned> bits;  // one bit for every value
+  std::span<Entry> entries;      // two for every value
+  std::span<unsigned int> bits;  // one bit for every value
 };
 
 // A stretch of data in ascending order.
@@ -82,11 +82,11 @@ class RankedData {
     }
     SortByOrderBits(m_sorted, m_ranks);
     if (unusedBits > 0) SortEqualOrderBits();
-    for (unsigned rank = 0; rank < data.size(); ++rank) m_ranks[IndexOf(m_sorted[rank])] = rank;
+    for (unsigned int rank = 0; rank < data.size(); ++rank) m_ranks[IndexOf(m_sorted[rank])] = rank;
   }
 
-  unsigned RankOf(std::size_t index) const { return static_cast<unsigned>(m_ranks[index]); }
-  double Value(unsigned rank) const { return m_data[IndexOf(m_sorted[rank])]; }
+  unsigned int RankOf(std::size_t index) const { return static_cast<unsigned int>(m_ranks[index]); }
+  double Value(unsigned int rank) const { return m_data[IndexOf(m_sorted[rank])]; }
 
  private:
   // Values that differ too little for the order bits.
@@ -117,15 +117,17 @@ class RankedData {
 // window.
 class RankedWindow {
  public:
-  explicit RankedWindow(std::span<unsigned> words) : m_words(words) { std::ranges::fill(words, 0); }
+  explicit RankedWindow(std::span<unsigned int> words) : m_words(words) {
+    std::ranges::fill(words, 0);
+  }
 
-  void Add(unsigned rank) { m_words[rank / kWordBits] |= 1u << rank % kWordBits; }
-  void SetPlace(unsigned ranksBefore) {
+  void Add(unsigned int rank) { m_words[rank / kWordBits] |= 1u << rank % kWordBits; }
+  void SetPlace(unsigned int ranksBefore) {
     m_place = After(kBeforeFirst);
     for (; ranksBefore > 0; --ranksBefore) m_place = After(m_place);
   }
 
-  void Replace(unsigned leaving, unsigned entering) {
+  void Replace(unsigned int leaving, unsigned int entering) {
     m_words[leaving / kWordBits] &= ~(1u << leaving % kWordBits);
     Add(entering);
     if (leaving <= m_place && entering > m_place) {
@@ -135,36 +137,36 @@ class RankedWindow {
     }
   }
 
-  unsigned Place() const { return m_place; }
+  unsigned int Place() const { return m_place; }
 
   // The next rank of the window, which must exist.
-  unsigned After(unsigned rank) const {
+  unsigned int After(unsigned int rank) const {
     std::size_t word = (rank + 1) / kWordBits;
-    unsigned bits = m_words[word] & (~0u << (rank + 1) % kWordBits);
+    unsigned int bits = m_words[word] & (~0u << (rank + 1) % kWordBits);
     while (bits == 0) bits = m_words[++word];
-    return static_cast<unsigned>(word * kWordBits) + std::countr_zero(bits);
+    return static_cast<unsigned int>(word * kWordBits) + std::countr_zero(bits);
   }
 
  private:
-  static constexpr unsigned kWordBits = 32;
-  static constexpr unsigned kBeforeFirst = ~0u;  // the next rank is 0
+  static constexpr unsigned int kWordBits = 32;
+  static constexpr unsigned int kBeforeFirst = ~0u;  // the next rank is 0
 
-  unsigned Before(unsigned rank) const {
+  unsigned int Before(unsigned int rank) const {
     std::size_t word = rank / kWordBits;
-    unsigned bits = m_words[word] & ~(~0u << rank % kWordBits);
+    unsigned int bits = m_words[word] & ~(~0u << rank % kWordBits);
     while (bits == 0) bits = m_words[--word];
-    return static_cast<unsigned>(word * kWordBits) + static_cast<unsigned>(std::bit_width(bits)) -
-           1;
+    return static_cast<unsigned int>(word * kWordBits) +
+           static_cast<unsigned int>(std::bit_width(bits)) - 1;
   }
 
-  std::span<unsigned> m_words;
-  unsigned m_place = kBeforeFirst;
+  std::span<unsigned int> m_words;
+  unsigned int m_place = kBeforeFirst;
 };
 
 // The rank of the quantile in a window, counted from 0.
-unsigned RankOfLevel(unsigned blockSize, double level) {
+unsigned int RankOfLevel(unsigned int blockSize, double level) {
   const double evenSize = blockSize + blockSize % 2;
-  auto rank = SaturatingCast<unsigned>(evenSize * level + 0.5);
+  auto rank = SaturatingCast<unsigned int>(evenSize * level + 0.5);
   if (rank > 0) --rank;
   return std::min(rank, blockSize - 1);
 }
@@ -172,9 +174,9 @@ unsigned RankOfLevel(unsigned blockSize, double level) {
 // Gives each data point the value of the window around it. Between two points, where windows of
 // even length have their centre, the values of both neighbours are averaged. The values may stand
 // at the start of `out`.
-void CentreOnPoints(std::span<const double> windowValues, unsigned blockSize,
+void CentreOnPoints(std::span<const double> windowValues, unsigned int blockSize,
                     std::span<double> out) {
-  const unsigned half = blockSize / 2;
+  const unsigned int half = blockSize / 2;
   const double first = windowValues.front();
   const double last = windowValues.back();
   if (blockSize % 2 != 0) {
@@ -189,9 +191,9 @@ void CentreOnPoints(std::span<const double> windowValues, unsigned blockSize,
 
 // Writes the quantile of every window. As many windows as the memory allows share a stretch of data
 // that is sorted once. The data may be the place for the quantiles.
-void FindQuantiles(std::span<const double> data, unsigned blockSize, double level, Memory memory,
-                   double* quantiles) {
-  const unsigned rank = RankOfLevel(blockSize, level);
+void FindQuantiles(std::span<const double> data, unsigned int blockSize, double level,
+                   Memory memory, double* quantiles) {
+  const unsigned int rank = RankOfLevel(blockSize, level);
   const bool isMeanOfTwo = blockSize % 2 == 0 && level > 0.0 && rank + 1 < blockSize;
   const std::size_t windowCount = data.size() - blockSize + 1;
   const std::size_t windowsTogether = memory.entries.size() / 2 - blockSize + 1;
@@ -199,10 +201,10 @@ void FindQuantiles(std::span<const double> data, unsigned blockSize, double leve
     const std::size_t count = std::min(windowsTogether, windowCount - start);
     const RankedData values(data.subspan(start, count + blockSize - 1), memory);
     RankedWindow window(memory.bits);
-    for (unsigned i = 0; i < blockSize; ++i) window.Add(values.RankOf(i));
+    for (unsigned int i = 0; i < blockSize; ++i) window.Add(values.RankOf(i));
     window.SetPlace(rank);
     for (std::size_t i = 0;; ++i) {
-      const unsigned place = window.Place();
+      const unsigned int place = window.Place();
       const double value = values.Value(place);
       quantiles[start + i] =
           isMeanOfTwo ? std::midpoint(value, values.Value(window.After(place))) : value;
@@ -223,11 +225,11 @@ int CRunningMedian<double>::SortCriterium(const void* a, const void* b) {
   return second.index < first.index ? -1 : 1;
 }
 
-CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* data, unsigned n,
-                                                            unsigned blockSize, double level,
+CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* data, unsigned int n,
+                                                            unsigned int blockSize, double level,
                                                             double* out, CRMNode<double>* nodes,
                                                             CRMSortnode<double>* sortNodes,
-                                                            unsigned* places, bool fullLength,
+                                                            unsigned int* places, bool fullLength,
                                                             double* windowValues) const {
   if (data == nullptr || out == nullptr || nodes == nullptr || sortNodes == nullptr ||
       places == nullptr || (fullLength && windowValues == nullptr)) {
@@ -247,14 +249,14 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* data, 
 }
 
 CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<double>& data,
-                                                            unsigned blockSize, double level,
+                                                            unsigned int blockSize, double level,
                                                             std::vector<double>& out,
                                                             bool fullLength, bool maskZeros) const
     try {
   const std::size_t count = data.size();
   if (maskZeros) {
     std::vector<double> kept;
-    std::vector<unsigned> lastKept;
+    std::vector<unsigned int> lastKept;
     const auto masked =
         CAlgorithmsForContainers<double, double>().DataMasking(data, kept, lastKept, -0.5, 0.5);
     if (masked != CQTXError::QTX_OK) return masked;
@@ -262,12 +264,12 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<do
       out.clear();
       return CQTXError::QTX_OK;
     }
-    const auto keptBlockSize = SaturatingCast<unsigned>(static_cast<double>(kept.size()) *
-                                                        blockSize / static_cast<double>(count));
+    const auto keptBlockSize = SaturatingCast<unsigned int>(static_cast<double>(kept.size()) *
+                                                            blockSize / static_cast<double>(count));
     const auto status = RunningMedian(kept, keptBlockSize, level, kept, true, false);
     if (status != CQTXError::QTX_OK) return status;
     out.resize(count);
-    std::ranges::transform(lastKept, out.begin(), [&](unsigned index) { return kept[index]; });
+    std::ranges::transform(lastKept, out.begin(), [&](unsigned int index) { return kept[index]; });
     return CQTXError::QTX_OK;
   }
 
@@ -277,7 +279,7 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<do
   const std::size_t sortedTogether =
       std::min(count, std::max<std::size_t>(8000, 4 * std::size_t{blockSize}));
   std::vector<Entry> entries(2 * sortedTogether);
-  std::vector<unsigned> bits(sortedTogether / 32 + 1);
+  std::vector<unsigned int> bits(sortedTogether / 32 + 1);
   // Not shorter than the data yet, which may be the same vector.
   out.resize(count);
   FindQuantiles(data, blockSize, level, {entries, bits}, out.data());

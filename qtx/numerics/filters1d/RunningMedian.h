@@ -24,7 +24,7 @@ struct CRMNode<double> {
 template <>
 struct CRMSortnode<double> {
   double value;
-  unsigned index;
+  unsigned int index;
 };
 
 // The running quantile of a sequence: the value at a level of 0 (minimum) to 1 (maximum) among the
@@ -46,16 +46,16 @@ class CRunningMedian<double> {
   // and it is empty when all points are left out.
   //
   // data and out may be the same vector.
-  CQTXError::ERRORCODES RunningMedian(const std::vector<double>& data, unsigned blockSize,
+  CQTXError::ERRORCODES RunningMedian(const std::vector<double>& data, unsigned int blockSize,
                                       double level, std::vector<double>& out, bool fullLength,
                                       bool maskZeros) const;
 
   // The same in memory of the caller, without masking. The three working arrays have blockSize
   // entries each. windowValues has room for the value of each window; it is needed with
   // fullLength only.
-  CQTXError::ERRORCODES RunningMedian(const double* data, unsigned n, unsigned blockSize,
+  CQTXError::ERRORCODES RunningMedian(const double* data, unsigned int n, unsigned int blockSize,
                                       double level, double* out, CRMNode<double>* nodes,
-                                      CRMSortnode<double>* sortNodes, unsigned* places,
+                                      CRMSortnode<double>* sortNodes, unsigned int* places,
                                       bool fullLength, double* windowValues) const;
 
   // Order of two CRMSortnode<double> for qsort: ascending, and of equal values the later one first.

@@ -21,7 +21,7 @@ using testing::Pointwise;
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-std::vector<double> RunningQuantile(const std::vector<double>& data, unsigned blockSize,
+std::vector<double> RunningQuantile(const std::vector<double>& data, unsigned int blockSize,
                                     double level, bool fullLength, bool maskZeros = false) {
   std::vector<double> out;
   EXPECT_EQ(
@@ -68,7 +68,7 @@ TEST(RunningMedian, EqualsTheQuantileOfEachWindow) {
     std::vector<double> data(2 + pick(120));
     for (double& value : data)
       value = run % 3 == 0 && pick(4) == 0 ? kSpecial[pick(4)] : pick(kinds);
-    const auto blockSize = static_cast<unsigned>(2 + pick(static_cast<int>(data.size()) - 1));
+    const auto blockSize = static_cast<unsigned int>(2 + pick(static_cast<int>(data.size()) - 1));
     const double level = pick(9) / 8.0;
 
     std::vector<double> expected;
@@ -95,7 +95,7 @@ TEST(RunningMedian, EqualsTheQuantileOfWindowsInLongData) {
   alike[9000] = 1e300;
   spread[7000] = kNaN;
   for (const std::vector<double>& data : {alike, spread}) {
-    for (const unsigned blockSize : {2u, 301u, 6000u}) {
+    for (const unsigned int blockSize : {2u, 301u, 6000u}) {
       const std::vector<double> quantiles = RunningQuantile(data, blockSize, 0.25, false);
       for (std::size_t i = 0; i < quantiles.size(); i += 499) {
         const auto window = data.begin() + static_cast<std::ptrdiff_t>(i);
@@ -105,8 +105,8 @@ TEST(RunningMedian, EqualsTheQuantileOfWindowsInLongData) {
       std::vector<double> inOwnMemory(quantiles.size());
       std::vector<CRMNode<double>> nodes(blockSize);
       std::vector<CRMSortnode<double>> sortNodes(blockSize);
-      std::vector<unsigned> checks(blockSize);
-      CRunningMedian<double>().RunningMedian(data.data(), static_cast<unsigned>(data.size()),
+      std::vector<unsigned int> checks(blockSize);
+      CRunningMedian<double>().RunningMedian(data.data(), static_cast<unsigned int>(data.size()),
                                              blockSize, 0.25, inOwnMemory.data(), nodes.data(),
                                              sortNodes.data(), checks.data(), false, nullptr);
       EXPECT_THAT(inOwnMemory, Pointwise(NanSensitiveDoubleEq(), quantiles));
@@ -135,7 +135,7 @@ TEST(RunningMedian, RefusesBadInput) {
   double values[3];
   CRMNode<double> nodes[2];
   CRMSortnode<double> sortNodes[2];
-  unsigned checks[2];
+  unsigned int checks[2];
   const auto run = [&](bool fullLength, double* windowValues) {
     return median.RunningMedian(data.data(), 3, 2, 0.5, values, nodes, sortNodes, checks,
                                 fullLength, windowValues);

@@ -56,12 +56,12 @@ TEST(Random, RangesAreCoveredToTheirEnds) {
   for (const auto strategy : {CRandom::LINEAR_CONGRUENTIAL, CRandom::SUBTRACTIVE}) {
     CRandom random(strategy, 3);
     std::set<std::uint64_t> small;
-    unsigned lowest = ~0u, highest = 0;
+    unsigned int lowest = ~0u, highest = 0;
     std::uint64_t widest = 0;
     double sum = 0.0;
     for (int i = 0; i < 20000; ++i) {
       small.insert(random.GetRandom(std::uint64_t{5}, std::uint64_t{15}));
-      const unsigned wide = random.GetRandom(0u, ~0u);
+      const unsigned int wide = random.GetRandom(0u, ~0u);
       lowest = std::min(lowest, wide);
       highest = std::max(highest, wide);
       widest = std::max(widest, random.GetRandom(std::uint64_t{0}, ~std::uint64_t{0}));
