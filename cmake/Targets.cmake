@@ -1,3 +1,5 @@
+include(GoogleTest)
+
 # The compile options of everything in this tree. Contraction into fused operations stays off:
 # strict comparisons on running sums decide which peaks exist, so results must not depend on it.
 function(qtx_compile_options target)
@@ -9,14 +11,12 @@ endfunction()
 
 # Adds sources of the current folder to the library.
 function(qtx_sources)
-  if(ARGN)
-    target_sources(qtx PRIVATE ${ARGN})
-  endif()
+  target_sources(qtx PRIVATE ${ARGN})
 endfunction()
 
 # Builds the tests of the current folder into one program and registers each of them.
 function(qtx_tests)
-  if(NOT QTX_BUILD_TESTS OR NOT ARGN)
+  if(NOT QTX_BUILD_TESTS)
     return()
   endif()
   file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
@@ -26,5 +26,3 @@ function(qtx_tests)
   qtx_compile_options(${program})
   gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
 endfunction()
-
-include(GoogleTest)

@@ -1,6 +1,5 @@
 #include "qtx/foundation/HvkException.h"
 
-#include <cstdint>
 #include <iterator>
 
 #include "qtx/foundation/NumberText.h"

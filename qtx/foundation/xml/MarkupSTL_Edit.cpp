@@ -1,7 +1,5 @@
 // Editing: every operation changes the text through Splice(), which keeps the index in step.
 
-#include <utility>
-
 #include "qtx/foundation/xml/MarkupSTL.h"
 
 namespace ZELM::QTX {

@@ -1,6 +1,6 @@
 #include "qtx/numerics/statistics/Random.h"
 
-#include <cmath>
+#include <utility>
 
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/Strategy.h"

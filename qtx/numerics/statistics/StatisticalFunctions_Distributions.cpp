@@ -22,11 +22,6 @@ constexpr double kNotANumber = CStatisticalFunctions::kNotANumber;
 constexpr double kManyDegreesOfFreedom = 400000.0;
 constexpr double kLargeShape = 1000.0;
 
-double OutsideDomain(Status& status, double result = kNotANumber) {
-  status = CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN;
-  return result;
-}
-
 // A result in the class's own notation for infinities and what is not a number.
 double Represented(double x) {
   return CStatisticalFunctions::IsNaN(x) ? kNotANumber

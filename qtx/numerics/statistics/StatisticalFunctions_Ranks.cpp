@@ -17,11 +17,6 @@ constexpr double kNotANumber = CStatisticalFunctions::kNotANumber;
 // Statistics that are integers but for rounding are truncated with this margin.
 constexpr double kRoundingMargin = 1e-7;
 
-double OutsideDomain(Status& status) {
-  status = CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN;
-  return kNotANumber;
-}
-
 // The coefficients of a polynomial in q, times (1 - q^a)/(1 - q^b). Products of such ratios count
 // the arrangements behind both statistics.
 void MultiplyByRatio(std::vector<double>& coefficients, std::size_t a, std::size_t b) {

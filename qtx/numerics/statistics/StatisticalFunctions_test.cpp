@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <bit>
 #include <boost/math/distributions.hpp>
 #include <cmath>
 #include <functional>

@@ -51,4 +51,11 @@ inline double TailZero(bool lowerTail, bool logScale) {
 }
 inline double TailOne(bool lowerTail, bool logScale) { return TailZero(!lowerTail, logScale); }
 
+// What distributions and quantiles answer to arguments outside their domain.
+inline double OutsideDomain(CQTXError::ERRORCODES& status,
+                            double result = CStatisticalFunctions::kNotANumber) {
+  status = CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN;
+  return result;
+}
+
 }  // namespace ZELM::QTX
