@@ -17,6 +17,7 @@
 #include "qtx/filters/SmoothingStrategies.h"
 #include "qtx/filters/TangentialBaseLineImp.h"
 #include "qtx/filters/TopHatBaseLineImp.h"
+#include "qtx/foundation/Guarded.h"
 #include "qtx/foundation/Strategy.h"
 
 namespace ZELM::QTX {

@@ -3,8 +3,6 @@
 #include <memory>
 #include <span>
 
-#include "qtx/foundation/QTXError.h"
-
 namespace ZELM::QTX {
 
 // A facade picks its strategy by a number. One table per facade holds a row for each number that it
@@ -32,16 +30,6 @@ std::unique_ptr<Strategy> MakeStrategy(std::span<const StrategyRow<Strategy>> ta
     if (row.id == id) return row.make();
   }
   return nullptr;
-}
-
-// Runs a call of a strategy; an exception ends it and leaves the component's code in error.
-template <class Call>
-void Guarded(int& error, CQTXError::ERRORCODES codeOfException, Call&& call) {
-  try {
-    call();
-  } catch (...) {
-    error = codeOfException;
-  }
 }
 
 }  // namespace ZELM::QTX

@@ -6,9 +6,9 @@
 #include <functional>
 #include <vector>
 
+#include "qtx/foundation/Guarded.h"
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/foundation/Strategy.h"
 #include "qtx/numerics/Integration.h"
 
 namespace ZELM::QTX {

@@ -2,8 +2,8 @@
 
 #include <cstddef>
 
+#include "qtx/foundation/Guarded.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/foundation/Strategy.h"
 
 namespace ZELM::QTX {
 

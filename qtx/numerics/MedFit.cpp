@@ -4,9 +4,9 @@
 #include <cmath>
 #include <span>
 
+#include "qtx/foundation/Guarded.h"
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/foundation/Strategy.h"
 #include "qtx/numerics/Averages.h"
 #include "qtx/numerics/LeastSquaresLine.h"
 
