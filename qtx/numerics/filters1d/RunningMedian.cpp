@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <exception>
 #include <iterator>
 #include <numeric>
 #include <span>
@@ -214,6 +215,50 @@ void FindQuantiles(std::span<const double> data, unsigned int blockSize, double 
   }
 }
 
+CQTXError::ERRORCODES MedianOfAllPoints(const std::vector<double>& data, unsigned int blockSize,
+                                        double level, std::vector<double>& out, bool fullLength) {
+  const std::size_t count = data.size();
+  if (blockSize < 2 || blockSize > count) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
+  if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
+  // Long enough that few values are sorted twice, short enough for the cache.
+  const std::size_t sortedTogether =
+      std::min(count, std::max<std::size_t>(8000, 4 * std::size_t{blockSize}));
+  std::vector<Entry> entries(2 * sortedTogether);
+  std::vector<unsigned int> bits(sortedTogether / 32 + 1);
+  // Not shorter than the data yet, which may be the same vector.
+  out.resize(count);
+  FindQuantiles(data, blockSize, level, {entries, bits}, out.data());
+  const std::size_t windowCount = count - blockSize + 1;
+  if (fullLength) {
+    CentreOnPoints(std::span(out).first(windowCount), blockSize, out);
+  } else {
+    out.resize(windowCount);
+  }
+  return CQTXError::QTX_OK;
+}
+
+CQTXError::ERRORCODES MedianWithoutZeros(const std::vector<double>& data, unsigned int blockSize,
+                                         double level, std::vector<double>& out) {
+  constexpr double kLargestZero = 0.5;
+  const std::size_t count = data.size();
+  std::vector<double> kept;
+  std::vector<unsigned int> lastKept;  // for each point, the index of the last one kept up to there
+  auto status = CAlgorithmsForContainers<double, double>().DataMasking(data, kept, lastKept,
+                                                                       -kLargestZero, kLargestZero);
+  if (status != CQTXError::QTX_OK) return status;
+  if (kept.empty()) {
+    out.clear();
+    return CQTXError::QTX_OK;
+  }
+  const auto keptBlockSize = SaturatingCast<unsigned int>(static_cast<double>(kept.size()) *
+                                                          blockSize / static_cast<double>(count));
+  status = MedianOfAllPoints(kept, keptBlockSize, level, kept, true);
+  if (status != CQTXError::QTX_OK) return status;
+  out.resize(count);
+  std::ranges::transform(lastKept, out.begin(), [&](unsigned int index) { return kept[index]; });
+  return CQTXError::QTX_OK;
+}
+
 }  // namespace
 
 int CRunningMedian<double>::SortCriterium(const void* a, const void* b) {
@@ -251,47 +296,13 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* data, 
 CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const std::vector<double>& data,
                                                             unsigned int blockSize, double level,
                                                             std::vector<double>& out,
-                                                            bool fullLength, bool maskZeros) const
-    try {
-  const std::size_t count = data.size();
-  if (maskZeros) {
-    std::vector<double> kept;
-    std::vector<unsigned int> lastKept;
-    const auto masked =
-        CAlgorithmsForContainers<double, double>().DataMasking(data, kept, lastKept, -0.5, 0.5);
-    if (masked != CQTXError::QTX_OK) return masked;
-    if (kept.empty()) {
-      out.clear();
-      return CQTXError::QTX_OK;
-    }
-    const auto keptBlockSize = SaturatingCast<unsigned int>(static_cast<double>(kept.size()) *
-                                                            blockSize / static_cast<double>(count));
-    const auto status = RunningMedian(kept, keptBlockSize, level, kept, true, false);
-    if (status != CQTXError::QTX_OK) return status;
-    out.resize(count);
-    std::ranges::transform(lastKept, out.begin(), [&](unsigned int index) { return kept[index]; });
-    return CQTXError::QTX_OK;
+                                                            bool fullLength, bool maskZeros) const {
+  try {
+    return maskZeros ? MedianWithoutZeros(data, blockSize, level, out)
+                     : MedianOfAllPoints(data, blockSize, level, out, fullLength);
+  } catch (const std::exception&) {
+    return CQTXError::QTX_ALLOC;
   }
-
-  if (blockSize < 2 || blockSize > count) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
-  if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
-  // Long enough that few values are sorted twice, short enough for the cache.
-  const std::size_t sortedTogether =
-      std::min(count, std::max<std::size_t>(8000, 4 * std::size_t{blockSize}));
-  std::vector<Entry> entries(2 * sortedTogether);
-  std::vector<unsigned int> bits(sortedTogether / 32 + 1);
-  // Not shorter than the data yet, which may be the same vector.
-  out.resize(count);
-  FindQuantiles(data, blockSize, level, {entries, bits}, out.data());
-  const std::size_t windowCount = count - blockSize + 1;
-  if (fullLength) {
-    CentreOnPoints(std::span(out).first(windowCount), blockSize, out);
-  } else {
-    out.resize(windowCount);
-  }
-  return CQTXError::QTX_OK;
-} catch (const std::exception&) {
-  return CQTXError::QTX_ALLOC;
 }
 
 }  // namespace ZELM::QTX
