@@ -5,8 +5,8 @@ namespace ZELM::QTX {
 // The two terms of C. Loader's saddle-point expansion. Densities written with them keep their
 // digits where powers and factorials would cancel.
 
-// By how much Stirling's formula (n + 1/2) ln n - n + ln sqrt(2 pi) falls short of ln n!, for n >
-// 0. The one for ln Gamma(n), with n - 1/2, falls short by the same amount.
+// By how much Stirling's formula (n + 1/2) ln n - n + ln sqrt(2 pi) falls short of ln n! for a
+// positive n. The one for ln Gamma(n), with n - 1/2, falls short by the same amount.
 double StirlingRemainder(double n);
 
 // x ln(x/mean) + mean - x.

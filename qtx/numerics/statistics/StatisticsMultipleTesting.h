@@ -11,8 +11,8 @@
 namespace ZELM::QTX {
 
 // Corrects p-values for the number of hypotheses that were tested together, one for each feature of
-// a data set. Functions that fail leave their results as they were. The p-values are not
-// checked to lie between 0 and 1.
+// a data set. Functions that fail leave their results as they were. Whether p-values lie between
+// 0 and 1 is not checked.
 class CStatisticsMultipleTesting {
  public:
   // Bonferroni: no false discovery at all, with the probability 1 - p.
