@@ -8,23 +8,25 @@
 namespace ZELM::QTX {
 
 // Settings that baselines share. Each baseline takes the class of its own alone, and replaces what
-// is unset by its own defaults. Setters tell whether they stored the value unchanged; the clamping
-// ones store the nearest value allowed.
+// is unset by its own defaults, which stand with each class below. Setters tell whether they stored
+// the value unchanged; the clamping ones store the nearest value allowed.
 class CBaseLineParameter : public ParameterKind<CBaseLineParameter, CBaseFilterParameter,
                                                 CParameter::BASELINE_PARAMETER> {
  public:
   using E_INSTRUMENTMODE = QTX::E_INSTRUMENTMODE;
   using ParameterKind::operator=;
 
-  // From 0 to 1; clamped. It makes more segments, or a stiffer convex hull.
+  // How closely the baseline follows the spectrum, from 0 to 1; clamped. Baselines of segments have
+  // 1 to 100 of them. With convex hulls it is the other way round: they become stiffer.
   virtual bool Set_Flatness(double flatness) {
     return m_own.flatness.SetClamped(flatness, 0.0, 1.0);
   }
   virtual bool Get_Flatness(double& flatness) const { return m_own.flatness.Get(flatness); }
-  // In units of mass, from 0 on; clamped. Replaces the flatness.
+  // The width of the segments in units of mass, from 0 on; clamped. Replaces the flatness.
   virtual bool Set_SegmentWidth(double width) { return m_own.segmentWidth.SetAtLeast(width, 0.0); }
   virtual bool Get_SegmentWidth(double& width) const { return m_own.segmentWidth.Get(width); }
 
+  // Saves the time for the noise; read by the top hats alone.
   virtual bool Set_NoNoiseCalculation(bool skip) { return m_own.noNoiseCalculation.Set(skip); }
   virtual bool Get_NoNoiseCalculation(bool& skip) const {
     return m_own.noNoiseCalculation.Get(skip);
@@ -38,7 +40,9 @@ class CBaseLineParameter : public ParameterKind<CBaseLineParameter, CBaseFilterP
   } m_own;
 };
 
-// The running average that leaves out points outside two adaptive bands of noise.
+// The running average that leaves out points outside two adaptive bands of noise. By default it
+// forgets over 5000 points, or over a segment of the flatness when that is longer, and guesses
+// where to start from the first part of the signal.
 class CSlidingBaseLineParameter
     : public ParameterKind<CSlidingBaseLineParameter, CBaseLineParameter,
                            CParameter::SLIDING_BASELINE_PARAMETER> {
@@ -52,21 +56,24 @@ class CSlidingBaseLineParameter
   void Set_AveragingWidth(double points) { m_own.averagingWidth.Set(points); }
   bool Get_AveragingWidth(double& points) const { return m_own.averagingWidth.Get(points); }
 
-  // Where the average and the noise start.
+  // The average and the noise (one standard deviation) to start with.
   void Set_GuessedAverage(double average) { m_own.guessedAverage.Set(average); }
   bool Get_GuessedAverage(double& average) const { return m_own.guessedAverage.Get(average); }
   void Set_GuessedNoise(double noise) { m_own.guessedNoise.Set(noise); }
   bool Get_GuessedNoise(double& noise) const { return m_own.guessedNoise.Get(noise); }
 
+  // The noise to start with is at least this.
+  void Set_MinimalNoise(double noise) { m_own.minimalNoise.Set(noise); }
+  bool Get_MinimalNoise(double& noise) const { return m_own.minimalNoise.Get(noise); }
+
+  // Kept for the caller; the filter reads neither.
   void Set_Average(double average) { m_own.average.Set(average); }
   bool Get_Average(double& average) const { return m_own.average.Get(average); }
   void Set_Noise(double noise) { m_own.noise.Set(noise); }
   bool Get_Noise(double& noise) const { return m_own.noise.Get(noise); }
-  void Set_MinimalNoise(double noise) { m_own.minimalNoise.Set(noise); }
-  bool Get_MinimalNoise(double& noise) const { return m_own.minimalNoise.Get(noise); }
 
   // How long the signal stays outside a band before the band widens, as a part of the averaging
-  // width.
+  // width: 0.1 below and 0.6 above by default.
   void Set_RelWidthLowerNoiseBand(double width) { m_own.relWidthLowerNoiseBand.Set(width); }
   bool Get_RelWidthLowerNoiseBand(double& width) const {
     return m_own.relWidthLowerNoiseBand.Get(width);
@@ -90,6 +97,8 @@ class CSlidingBaseLineParameter
   } m_own;
 };
 
+// The polygon that touches the signal from below. The window in which it searches for the next
+// corner is the whole signal at flatness 0, the default, and a hundredth of it at 1.
 class CTangentialBaseLineParameter
     : public ParameterKind<CTangentialBaseLineParameter, CBaseLineParameter,
                            CParameter::TANGENTIAL_BASELINE_PARAMETER> {
@@ -104,13 +113,14 @@ class CMeanBaselineParameter : public ParameterKind<CMeanBaselineParameter, CBas
   using ParameterKind::operator=;
 };
 
-// The median of each segment of the spectrum. Unsetting the parameter leaves the settings of the
-// histogram noise as they are.
+// The median of each segment of the spectrum. The default is a flatness of 0.14, which makes 15
+// segments, or fewer where they would have less than a thousand points. Unsetting the parameter
+// leaves the settings of the histogram noise as they are.
 class CMedianBaseLineParameter
     : public ParameterKind<CMedianBaseLineParameter, CBaseLineParameter,
                            CParameter::MEDIAN_BASELINE_PARAMETER, CHistogramNoiseParameter> {
  public:
-  // How the noise is found.
+  // How the noise is found; by default from lagged differences.
   enum ENUM_MEDIAN_BASELINE_NOISE_MODUS : int {
     LAGGED_DIFFERENCES = 0,
     LAGGED_DIFFERENCES_BY_DENSITY = 1,  // with lags that follow the density of the points
@@ -127,10 +137,11 @@ class CMedianBaseLineParameter
   bool Get_MedianBaseLineNoiseModus(ENUM_MEDIAN_BASELINE_NOISE_MODUS& modus) const {
     return m_own.noiseModus.Get(modus);
   }
-  // The quantile that counts as the baseline.
+  // The quantile that counts as the baseline, from 0 to 1.
   void Set_MedianLevel(double level) { m_own.medianLevel.Set(level); }
   bool Get_MedianLevel(double& level) const { return m_own.medianLevel.Get(level); }
-  // Comes before the segment width.
+  // Replaces the segment width: the number of segments is the mass in the middle of the range,
+  // divided by this one.
   bool Set_OldSegmentWidth(double width) { return m_own.oldSegmentWidth.SetAtLeast(width, 0.0); }
   bool Get_OldSegmentWidth(double& width) const { return m_own.oldSegmentWidth.Get(width); }
 
@@ -145,12 +156,13 @@ class CMedianBaseLineParameter
   } m_own;
 };
 
-// A pyramid of levels, each with half the points of the one below.
+// Straight lines between a few nodes, which are left of the spectrum after it was smoothed and
+// halved over and over. The default is a flatness of 0.14, which makes 15 segments.
 class CHierarchBaseLineParameter
     : public ParameterKind<CHierarchBaseLineParameter, CBaseLineParameter,
                            CParameter::HIERARCH_BASELINE_PARAMETER> {
  public:
-  // What the pyramid over a sequence of spectra is fed with.
+  // What is smoothed and halved over a sequence of spectra.
   enum ENUM_HIERARCH_BASELINE_CALC_MODUS : int {
     INTENSITIES = 0,
     ROUGHNESS = 1,
@@ -165,9 +177,11 @@ class CHierarchBaseLineParameter
   bool Get_CalcMode(ENUM_HIERARCH_BASELINE_CALC_MODUS& mode) const {
     return m_own.calcMode.Get(mode);
   }
+  // The noise is multiplied by it.
   bool Set_NoiseFactor(double factor) { return m_own.noiseFactor.Set(factor); }
   bool Get_NoiseFactor(double& factor) const { return m_own.noiseFactor.Get(factor); }
-  // Comes before the segment width.
+  // Replaces the segment width: the number of segments is the mass in the middle of the range,
+  // divided by this one.
   bool Set_OldSegmentWidth(double width) { return m_own.oldSegmentWidth.SetAtLeast(width, 0.0); }
   bool Get_OldSegmentWidth(double& width) const { return m_own.oldSegmentWidth.Get(width); }
 
@@ -195,7 +209,7 @@ class CHierarchBaseLineParameter
   } m_own;
 };
 
-// The lower convex hull of the spectrum, first generation.
+// The lower convex hull of the spectrum, first generation. The default is a flatness of 0.8.
 class CConvexHullBaseLineParameter
     : public ParameterKind<CConvexHullBaseLineParameter, CBaseLineParameter,
                            CParameter::CONVEX_HULL_BASELINE_PARAMETER> {
@@ -227,7 +241,7 @@ class ConvexHullNodesParameter : public CBaseLineParameter {
   } m_nodes;
 };
 
-// The second generation, whose flatness is fixed.
+// The second generation, whose flatness is always 0.8. Its noise comes from histograms of segments.
 class CConvexHullV2BaseLineParameter
     : public ParameterKind<CConvexHullV2BaseLineParameter, ConvexHullNodesParameter,
                            CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER> {
@@ -261,8 +275,8 @@ class CConvexHullV3BaseLineParameter
   CConvexHullV3BaseLineParameter() { Set_Flatness(0.8); }
 };
 
-// The morphological opening of the spectrum. Its width follows the mass: there is neither flatness
-// nor segment width.
+// The morphological opening of the spectrum, in which peaks disappear. Its width follows the mass:
+// there is neither flatness nor segment width.
 class CTopHatBaseLineParameter
     : public ParameterKind<CTopHatBaseLineParameter, CBaseLineParameter,
                            CParameter::TOP_HAT_BASELINE_PARAMETER, CHistogramNoiseParameter> {
@@ -275,12 +289,13 @@ class CTopHatBaseLineParameter
   // instrument.
   bool Set_InstrumentMode(E_INSTRUMENTMODE mode);
 
-  // Negative intensities become 0.
+  // Negative intensities become 0, also while this is unset.
   bool Set_PositiveValuesOnly(bool use) { return m_own.positiveValuesOnly.Set(use); }
   bool Get_PositiveValuesOnly(bool& use) const { return m_own.positiveValuesOnly.Get(use); }
-  // Smoothes the spectrum by a running quartile first.
+  // Smoothes the spectrum by a running quartile first. TOP_HAT_BASELINE does so in any case.
   bool Set_Prefiltering(bool use) { return m_own.prefiltering.Set(use); }
   bool Get_Prefiltering(bool& use) const { return m_own.prefiltering.Get(use); }
+  // Takes the median of what is left off as well.
   bool Set_SubtractMedian(bool use) { return m_own.subtractMedian.Set(use); }
   bool Get_SubtractMedian(bool& use) const { return m_own.subtractMedian.Get(use); }
   // The least width of the opening, as a part of the mass. The value is given out even while unset.
@@ -310,18 +325,20 @@ class CTopHatBaseLineParameter
   } m_own;
 };
 
-// The noise level of ion trap spectra, from a histogram of the derivative.
+// The noise level of ion trap spectra, from a histogram of a derivative.
 class CHalvornHistBaseLineParameter
     : public ParameterKind<CHalvornHistBaseLineParameter, CBaseLineParameter,
                            CParameter::HALVORN_HIST_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
-  // The order of derivative that the signal is, and the one to look at; negative ones become 0.
+  // Which derivative the signal is already, 0 by default, and which one the histogram takes, the
+  // second by default. Negative orders become 0.
   bool Set_CurrentDerivative(int order) { return m_own.currentDerivative.SetAtLeast(order, 0); }
   bool Get_CurrentDerivative(int& order) const { return m_own.currentDerivative.Get(order); }
   bool Set_Derivative(int order) { return m_own.derivative.SetAtLeast(order, 0); }
   bool Get_Derivative(int& order) const { return m_own.derivative.Get(order); }
+  // Every derivative is taken over 2 * width + 1 points; 1 by default.
   void Set_SmoothingWidth(int width) { m_own.smoothingWidth.Set(width); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
 
@@ -331,6 +348,7 @@ class CHalvornHistBaseLineParameter
   void Set_HalvornElectronicNoise(double noise) { m_own.electronicNoise.Set(noise); }
   bool Get_HalvornElectronicNoise(double& noise) const { return m_own.electronicNoise.Get(noise); }
 
+  // Keeps the threshold between noise and peaks within two bins of the most frequent magnitude.
   void Set_Maximal2HistogramBins(bool use) { m_own.maximal2HistogramBins = use; }
   bool Get_Maximal2HistogramBins() const { return m_own.maximal2HistogramBins; }
 
@@ -345,15 +363,18 @@ class CHalvornHistBaseLineParameter
   } m_own;
 };
 
-// The most frequent intensity of overlapping windows.
+// The most frequent intensity of windows along the spectrum. The default is a flatness of 0.14,
+// which makes 15 windows side by side.
 class CLocalHistogramBaseLineParameter
     : public ParameterKind<CLocalHistogramBaseLineParameter, CBaseLineParameter,
                            CParameter::LOCAL_HISTOGRAM_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
+  // The histogram of a window is smoothed over 2 * width + 1 bins; 2 by default.
   void Set_SmoothingWidth(unsigned int width) { m_own.smoothingWidth.Set(width); }
   bool Get_SmoothingWidth(unsigned int& width) const { return m_own.smoothingWidth.Get(width); }
+  // By default, or with 0, it follows from the spread of the intensities.
   void Set_NumberOfBins(unsigned int count) { m_own.numberOfBins.Set(count); }
   bool Get_NumberOfBins(unsigned int& count) const { return m_own.numberOfBins.Get(count); }
   // The part of a window that it shares with the next, between 0 and 1. Any other value leaves the
@@ -363,6 +384,7 @@ class CLocalHistogramBaseLineParameter
     return m_own.overlap.Has();
   }
   bool Get_Overlap(double& overlap) const { return m_own.overlap.Get(overlap); }
+  // Without it the spectrum stays as it is; baseline and noise are in the result.
   void Set_SubtractBaseline(bool use) { m_own.subtractBaseline = use; }
   bool Get_SubtractBaseline() const { return m_own.subtractBaseline; }
 

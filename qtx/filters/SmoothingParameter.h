@@ -8,15 +8,16 @@
 namespace ZELM::QTX {
 
 // Settings of the filters that smooth or differentiate a signal. Each filter takes the class of its
-// own alone, and replaces what is unset by its own defaults. Cycles are the times that a filter
-// runs over its own output; widths count points.
+// own alone, and replaces what is unset by the defaults named below. Cycles are the times that a
+// filter runs over its own output, 1 by default; widths count points.
 class CSmoothingParameter : public ParameterKind<CSmoothingParameter, CBaseFilterParameter,
                                                  CParameter::SMOOTHING_PARAMETER> {
  public:
   using ParameterKind::operator=;
 };
 
-// The value of the parabola through the 2 * width + 1 points around each point.
+// The value of the least-squares parabola through the 2 * width + 1 points around each point. The
+// default width is 5.
 class CSavitskyGolayParameter : public ParameterKind<CSavitskyGolayParameter, CSmoothingParameter,
                                                      CParameter::SAVITSKY_GOLAY_PARAMETER> {
  public:
@@ -35,7 +36,8 @@ class CSavitskyGolayParameter : public ParameterKind<CSavitskyGolayParameter, CS
   } m_own;
 };
 
-// The mean weighted by a Gauss curve that is cut off at 2 * Gauss width standard deviations.
+// The mean weighted by a Gauss curve that is cut off at 2 * Gauss width standard deviations. Both
+// the standard deviation and the Gauss width are 5 by default.
 class CGaussParameter
     : public ParameterKind<CGaussParameter, CSmoothingParameter, CParameter::GAUSS_PARAMETER> {
  public:
@@ -58,7 +60,8 @@ class CGaussParameter
   } m_own;
 };
 
-// The mean of 2 * width + 1 points, for the points from start to end index alone.
+// The mean of 2 * width + 1 points, for the points from start to end index alone. By default these
+// are all points, and the width is 5.
 class CSquareParameter
     : public ParameterKind<CSquareParameter, CSmoothingParameter, CParameter::SQUARE_PARAMETER> {
  public:
@@ -83,7 +86,7 @@ class CSquareParameter
   } m_own;
 };
 
-// The low frequencies of overlapping segments.
+// The low frequencies of overlapping segments: by default the first 10 of 128 points.
 class CFourierParameter
     : public ParameterKind<CFourierParameter, CSmoothingParameter, CParameter::FOURIER_PARAMETER> {
  public:
@@ -106,7 +109,7 @@ class CFourierParameter
   } m_own;
 };
 
-// Every point relaxes towards the mean of its neighbours.
+// Moves every point towards the mean of its two neighbours, from the left and back again.
 class CLaplaceParameter
     : public ParameterKind<CLaplaceParameter, CSmoothingParameter, CParameter::LAPLACE_PARAMETER> {
  public:
@@ -121,7 +124,8 @@ class CLaplaceParameter
   } m_own;
 };
 
-// Neighbours exchange a part of the third difference around them.
+// Moves intensity between every two neighbours: a part of the third difference of the four points
+// around them. The sum of the signal stays.
 class CLaplaceRoughParameter : public ParameterKind<CLaplaceRoughParameter, CSmoothingParameter,
                                                     CParameter::LAPLACE_ROUGH_PARAMETER> {
  public:
@@ -129,7 +133,7 @@ class CLaplaceRoughParameter : public ParameterKind<CLaplaceRoughParameter, CSmo
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
-  // The part that is exchanged; not 0.
+  // The part that is moved, 1 by default. The filter refuses 0.
   bool Set_Scaling(double scaling) { return m_own.scaling.Set(scaling); }
   bool Get_Scaling(double& scaling) const { return m_own.scaling.Get(scaling); }
 
@@ -140,13 +144,13 @@ class CLaplaceRoughParameter : public ParameterKind<CLaplaceRoughParameter, CSmo
   } m_own;
 };
 
-// The largest Haar coefficients of the signal.
+// What the largest coefficients of the signal's Haar decomposition make: a curve of steps.
 class CHaarSmoothParameter : public ParameterKind<CHaarSmoothParameter, CSmoothingParameter,
                                                   CParameter::HAAR_SMOOTH_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
-  // The part of the coefficients that is kept, 0 to 1.
+  // The part of the coefficients that is kept, 0 to 1; 0.1 by default.
   bool Set_CompressionRate(double rate) {
     return m_own.compressionRate.SetIf(rate >= 0.0 && rate <= 1.0, rate);
   }
@@ -164,7 +168,7 @@ class CSlidingSumParameter : public ParameterKind<CSlidingSumParameter, CSmoothi
  public:
   using ParameterKind::operator=;
 
-  // The points on one side; from 2 on.
+  // The points on one side; 2, the default, or more.
   bool Set_SummationWidth(int width) { return m_own.summationWidth.SetIf(width >= 2, width); }
   bool Get_SummationWidth(int& width) const { return m_own.summationWidth.Get(width); }
 
@@ -185,7 +189,8 @@ class CSlidingSumParameter : public ParameterKind<CSlidingSumParameter, CSmoothi
   } m_own;
 };
 
-// The slope of the parabola through the 2 * width + 1 points around each point.
+// The slope of the least-squares parabola through the 2 * width + 1 points around each point. The
+// default width is 2.
 class CSGDerivativeParameter : public ParameterKind<CSGDerivativeParameter, CSmoothingParameter,
                                                     CParameter::SG_DERIVATIVE_PARAMETER> {
  public:
@@ -193,6 +198,7 @@ class CSGDerivativeParameter : public ParameterKind<CSGDerivativeParameter, CSmo
 
   bool Set_SmoothingWidth(int width) { return m_own.smoothingWidth.SetIf(width >= 1, width); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
+  // Which derivative, by repeated filtering; 1 by default.
   bool Set_Order(int order) { return m_own.order.SetIf(order >= 1, order); }
   bool Get_Order(int& order) const { return m_own.order.Get(order); }
 
