@@ -11,7 +11,6 @@
 
 #include "qtx/filters/SegmentCount.h"
 #include "qtx/filters/SpectrumAxis.h"
-#include "qtx/numerics/CentralService.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -236,11 +235,9 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
     return;
   }
   m_result.InvalidateResult();
-  double flatness = 0.14;
-  m_parameter.Get_Flatness(flatness);
   const int segments = CountSegmentsByWidth(m_parameter, axis.Calibrator(), axis.StartMass(),
                                             axis.EndMass(), first, last)
-                           .value_or(CCentralService().ConvertFlatnessToNumSegs(flatness));
+                           .value_or(CountSegmentsByFlatness(m_parameter));
   const int size = last - first + 1;
   if (size < 2 || size <= segments) return;
 

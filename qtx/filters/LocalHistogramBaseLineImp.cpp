@@ -9,8 +9,8 @@
 #include <utility>
 
 #include "qtx/filters/SavitskyGolayDerivativeImp.h"
+#include "qtx/filters/SegmentCount.h"
 #include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/CentralService.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -155,11 +155,10 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
   error = first < last ? CQTXError::QTX_OK : CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   if (first >= last) return;
 
-  double flatness = 0.14, overlap = 0.0, width = 0.0;
-  m_parameter.Get_Flatness(flatness);
+  double overlap = 0.0, width = 0.0;
   m_parameter.Get_Overlap(overlap);
   m_parameter.Get_SegmentWidth(width);
-  if (!(width > 0.0)) width = (end - start) / CCentralService().ConvertFlatnessToNumSegs(flatness);
+  if (!(width > 0.0)) width = (end - start) / CountSegmentsByFlatness(m_parameter);
   // Windows without a width would never end.
   const double mostWindows = std::max(1e5, static_cast<double>(last - first));
   const double step = std::max((1.0 - overlap) * width, (end - start) / mostWindows);

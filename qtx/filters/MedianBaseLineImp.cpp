@@ -8,7 +8,6 @@
 #include "qtx/filters/SegmentCount.h"
 #include "qtx/filters/SpectrumAxis.h"
 #include "qtx/noise/HistogramNoiseV2.h"
-#include "qtx/numerics/CentralService.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -29,12 +28,10 @@ void KeepWithinIndexLimits(const CCalibrator& calibrator, double& startMass, dou
   }
 }
 
-// At least a thousand points for each segment.
-int CountSegmentsByFlatness(const CMedianBaseLineParameter& settings, std::int64_t points) {
-  double flatness = 0.14;
-  settings.Get_Flatness(flatness);
-  return std::min(CCentralService().ConvertFlatnessToNumSegs(flatness),
-                  std::max(static_cast<int>(points / 1000), 1));
+// As many segments as there may be when each is to have a thousand points.
+int MostSegments(int firstIndex, int lastIndex) {
+  const std::int64_t points = std::int64_t{lastIndex} - firstIndex;
+  return std::max(static_cast<int>(points / 1000), 1);
 }
 
 }  // namespace
@@ -58,7 +55,7 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
   if (last < 0 || last >= size) last = size - 1;
   const int segments =
       CountSegmentsByWidth(m_parameter, calibrator, startMass, endMass, first, last)
-          .value_or(CountSegmentsByFlatness(m_parameter, std::int64_t{last} - first));
+          .value_or(std::min(CountSegmentsByFlatness(m_parameter), MostSegments(first, last)));
 
   auto noiseModus = CMedianBaseLineParameter::LAGGED_DIFFERENCES;
   double medianLevel = 0.5;
