@@ -169,14 +169,16 @@ TEST(BaseLineParameter, InstrumentsGiveDefaultsToWhatIsUnset) {
   EXPECT_TRUE(chosen.Get_UseDiff());
 }
 
-TEST(BaseLineParameter, SpecialSetters) {
+TEST(LocalHistogramBaseLineParameter, KeepsItsOverlapWhenANewOneIsRefused) {
   CLocalHistogramBaseLineParameter local;
   double overlap = 0.0;
   EXPECT_FALSE(local.Set_Overlap(0.0));
   EXPECT_TRUE(local.Set_Overlap(0.5));
   EXPECT_TRUE(local.Set_Overlap(1.0));
   EXPECT_TRUE(local.Get_Overlap(overlap) && overlap == 0.5);
+}
 
+TEST(HierarchBaseLineParameter, HoldsTheInterfacesOfItsHostUntilTheyAreNull) {
   CHierarchBaseLineParameter hierarch;
   EXPECT_FALSE(hierarch.Set_CalcMode(CHierarchBaseLineParameter::INTENSITIES));
   struct : IRequest {

@@ -21,7 +21,7 @@ int Filter(double compressionRate, std::vector<double>& signal) {
   return error;
 }
 
-TEST(HaarSmoothImp, KeepsAStepAndLosesTheNoise) {
+TEST(HaarSmoothing, KeepsAStepAndLosesTheNoise) {
   std::mt19937 random(3);
   std::vector<double> signal(1000);
   for (int i = 0; i < 1000; ++i) signal[i] = (i < 500 ? 100.0 : 20.0) + random() % 3 - 1.0;
@@ -36,7 +36,7 @@ TEST(HaarSmoothImp, KeepsAStepAndLosesTheNoise) {
   EXPECT_THAT(signal, Each(DoubleNear(signal[0], 1e-9)));
 }
 
-TEST(HaarSmoothImp, TakesSignalsWithoutContent) {
+TEST(HaarSmoothing, TakesSignalsWithoutContent) {
   for (const std::size_t size : {1, 2, 3, 100}) {
     std::vector<double> zeros(size);
     EXPECT_EQ(Filter(0.5, zeros), CQTXError::QTX_OK);

@@ -219,6 +219,26 @@ class Roughness {
   std::vector<double> m_ofFew;
 };
 
+// Takes the baseline off the intensities of a range that starts at the point `first`. Gives the
+// mean noise there.
+double SubtractBaseLine(const CFunction& baseLine, const CFunction& noise,
+                        const CCalibrator& calibrator, int first, std::span<double> range) {
+  // Blocks stay in the cache.
+  constexpr int kBlock = 4096;
+  const int size = static_cast<int>(range.size());
+  double sumOfNoise = 0.0;
+  std::vector<double> masses, values;
+  for (int start = 0; start < size; start += kBlock) {
+    const int count = std::min(kBlock, size - start);
+    calibrator.IndexToMass(first + start, first + start + count - 1, masses);
+    baseLine(masses, values);
+    for (int i = 0; i < count; ++i) range[start + i] -= values[i];
+    noise(masses, values);
+    for (const double value : values) sumOfNoise += std::abs(value);
+  }
+  return sumOfNoise / size;
+}
+
 }  // namespace
 
 void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
@@ -257,21 +277,10 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
   CFunction baseLine(CFunction::FM_LINEAR, nodes.masses, nodes.levels, error);
   CFunction noise(CFunction::FM_LINEAR, nodes.masses, nodes.roughness, error);
 
-  // Blocks stay in the cache.
-  constexpr int kBlock = 4096;
-  double sumOfNoise = 0.0;
-  std::vector<double> blockMasses, values;
-  for (int start = 0; start < size; start += kBlock) {
-    const int count = std::min(kBlock, size - start);
-    calibrator.IndexToMass(first + start, first + start + count - 1, blockMasses);
-    baseLine(blockMasses, values);
-    for (int i = 0; i < count; ++i) range[start + i] -= values[i];
-    noise(blockMasses, values);
-    for (const double value : values) sumOfNoise += std::abs(value);
-  }
+  const double meanNoise = SubtractBaseLine(baseLine, noise, calibrator, first, range);
   m_result.Set_BaseLineFunction(std::move(baseLine));
   m_result.Set_NoiseFunction(std::move(noise));
-  m_result.Set_Noise(sumOfNoise / size);
+  m_result.Set_Noise(meanNoise);
 }
 
 }  // namespace ZELM::QTX

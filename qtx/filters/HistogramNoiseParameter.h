@@ -28,16 +28,19 @@ class CHistogramNoiseParameter {
   // Unsets everything.
   virtual void InvalidateParameter() { m_noise = {}; }
 
-  // Keeps the instrument mode and gives the settings that are unset their default for it. There is
-  // none for the last three groups below.
+  // Keeps the instrument mode and gives the settings that are unset their default for it. Those
+  // from Set_NoiseFromSmallestSegment() on have none.
   bool Set_InstrumentMode(E_INSTRUMENTMODE mode);
   E_INSTRUMENTMODE Get_InstrumentMode() const { return m_noise.instrumentMode; }
 
-  // The estimator: the first generation, the one for noise without peaks, or else the second.
+  // Which estimator runs: the first generation (CHistogramNoise), the one that removes the peaks
+  // first (CHistogramNoiseV3), or with neither the second generation (CHistogramNoiseV2).
   bool Set_UseOldHistogramNoise(bool use) { return m_noise.useOldHistogramNoise.Set(use); }
   bool Get_UseOldHistogramNoise(bool& use) const { return m_noise.useOldHistogramNoise.Get(use); }
   bool Set_PeaklessNoise(bool use) { return m_noise.peaklessNoise.Set(use); }
   bool Get_PeaklessNoise(bool& use) const { return m_noise.peaklessNoise.Get(use); }
+  // What counts as a peak to be removed: a flank goes on while each next point is smaller than this
+  // factor times the one before. Peaks with fewer points than the minimum stay.
   bool Set_PeaklessNoiseFactor(double factor) { return m_noise.peaklessFactor.Set(factor); }
   bool Get_PeaklessNoiseFactor(double& factor) const { return m_noise.peaklessFactor.Get(factor); }
   bool Set_PeaklessNoiseMinWidth(unsigned int points) {
@@ -47,24 +50,28 @@ class CHistogramNoiseParameter {
     return m_noise.peaklessMinWidth.Get(points);
   }
 
-  // The segments of the spectrum and their histograms.
+  // Into how many segments the spectrum is divided at the most, and whether the logarithms of the
+  // intensities are compared.
   bool Set_MaxSegmentsForNoise(unsigned int count) { return m_noise.maxSegments.Set(count); }
   bool Get_MaxSegmentsForNoise(unsigned int& count) const { return m_noise.maxSegments.Get(count); }
   bool Set_LogScalingForNoise(bool use) { return m_noise.logScaling.Set(use); }
   bool Get_LogScalingForNoise(bool& use) const { return m_noise.logScaling.Get(use); }
 
-  // The heights of maxima above their neighbouring minima in place of their intensities.
+  // Takes the heights of maxima above their neighbouring minima in place of their intensities.
   bool Set_UseDiff(bool use) { return m_noise.useDiff.Set(use); }
   bool Get_UseDiff() const { return m_noise.useDiff.Value(); }
 
-  // Which maxima count, and what happens to the noise of the segments before it becomes a function
-  // of the mass.
+  // The noise is nowhere below this.
   bool Set_MinimalNoise(double noise) { return m_noise.minimalNoise.Set(noise); }
   bool Get_MinimalNoise(double& noise) const { return m_noise.minimalNoise.Get(noise); }
+
+  // Leaves out the maxima that have another one at the distance of isotopes.
   bool Set_UseDistanceBasedCleanup(bool use) { return m_noise.distanceBasedCleanup.Set(use); }
   bool Get_UseDistanceBasedCleanup() const { return m_noise.distanceBasedCleanup.Value(); }
+  // Keeps the noise in proportion to what smoothing takes away from the spectrum.
   bool Set_LimitDynamic(bool use) { return m_noise.limitDynamic.Set(use); }
   bool Get_LimitDynamic() const { return m_noise.limitDynamic.Value(); }
+  // Lets the noise rise with the mass up to its largest value.
   bool Set_MonotoneNoiseFct(bool use) { return m_noise.monotoneNoiseFct.Set(use); }
   bool Get_MonotoneNoiseFct() const { return m_noise.monotoneNoiseFct.Value(); }
 
@@ -72,7 +79,7 @@ class CHistogramNoiseParameter {
   bool Set_NoiseFromSmallestSegment(bool use) { return m_noise.fromSmallestSegment.Set(use); }
   bool Get_NoiseFromSmallestSegment() const { return m_noise.fromSmallestSegment.Value(); }
 
-  // The floor that chemical noise gives.
+  // Chemical noise, which is a floor of the noise; see NoiseCurve::RaiseToChemicalNoise().
   bool Set_ChemicalNoise(const std::vector<double>& noise) {
     return m_noise.chemicalNoise.Set(noise);
   }

@@ -141,6 +141,46 @@ bool IsHalfEmpty(std::span<const double> values) {
          isZero(values.subspan(middle, values.size() - 1 - middle));
 }
 
+// Baseline and noise over the mass.
+struct Nodes {
+  std::vector<double> masses, baseLine, noise;
+
+  void Add(double mass, const Level& level) {
+    masses.push_back(mass);
+    baseLine.push_back(level.baseLine);
+    noise.push_back(level.noise);
+  }
+};
+
+// Places a window around the start, the end and every step between them. Masses x ascend.
+Nodes FindLevels(std::span<const double> x, std::span<const double> y, double start, double end,
+                 const CLocalHistogramBaseLineParameter& settings) {
+  double overlap = 0.0, width = 0.0;
+  settings.Get_Overlap(overlap);
+  settings.Get_SegmentWidth(width);
+  if (!(width > 0.0)) width = (end - start) / CountSegmentsByFlatness(settings);
+  // Windows without a width would never end.
+  const double mostWindows = std::max(1e5, static_cast<double>(x.size()));
+  const double step = std::max((1.0 - overlap) * width, (end - start) / mostWindows);
+  const auto moveOn = [&](double mass) {
+    const double next = std::max(mass + step, std::nextafter(mass, end));
+    return next < end ? next : end;
+  };
+
+  MostFrequentValue mostFrequent(settings);
+  Nodes nodes;
+  for (double mass = start; nodes.masses.empty() || nodes.masses.back() < end;
+       mass = moveOn(mass)) {
+    const auto first = std::ranges::lower_bound(x, mass - 0.5 * width);
+    const auto last = std::upper_bound(first, x.end(), mass + 0.5 * width);
+    const std::span<const double> window = y.subspan(first - x.begin(), last - first);
+    const Level level = mostFrequent.Find(window);
+    nodes.Add(mass, IsHalfEmpty(window) ? Level{} : level);
+    if (mass == end) nodes.Add(end, level);
+  }
+  return nodes;
+}
+
 }  // namespace
 
 void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y,
@@ -155,37 +195,11 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
   error = first < last ? CQTXError::QTX_OK : CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   if (first >= last) return;
 
-  double overlap = 0.0, width = 0.0;
-  m_parameter.Get_Overlap(overlap);
-  m_parameter.Get_SegmentWidth(width);
-  if (!(width > 0.0)) width = (end - start) / CountSegmentsByFlatness(m_parameter);
-  // Windows without a width would never end.
-  const double mostWindows = std::max(1e5, static_cast<double>(last - first));
-  const double step = std::max((1.0 - overlap) * width, (end - start) / mostWindows);
-
-  MostFrequentValue mostFrequent(m_parameter);
-  std::vector<double> places, baseLevels, noiseLevels;
-  const auto addNode = [&](double place, const Level& level) {
-    places.push_back(place);
-    baseLevels.push_back(level.baseLine);
-    noiseLevels.push_back(level.noise);
-  };
-  const auto moveOn = [&](double place) {
-    const double next = std::max(place + step, std::nextafter(place, end));
-    return next < end ? next : end;
-  };
-  for (double place = start; places.empty() || places.back() < end; place = moveOn(place)) {
-    const auto from = std::lower_bound(first, last, place - 0.5 * width);
-    const auto to = std::upper_bound(from, last, place + 0.5 * width);
-    const std::span<const double> window(y->begin() + (from - x->begin()), to - from);
-    const Level level = mostFrequent.Find(window);
-    addNode(place, IsHalfEmpty(window) ? Level{} : level);
-    if (place == end) addNode(end, level);
-  }
-
-  CFunction baseLine(CFunction::FM_LINEAR, places, baseLevels, error);
-  CFunction noise(CFunction::FM_LINEAR, places, noiseLevels, error);
   const std::ptrdiff_t begin = first - x->begin(), stop = last - x->begin();
+  const Nodes nodes = FindLevels({first, last}, std::span(*y).subspan(begin, stop - begin), start,
+                                 end, m_parameter);
+  CFunction baseLine(CFunction::FM_LINEAR, nodes.masses, nodes.baseLine, error);
+  CFunction noise(CFunction::FM_LINEAR, nodes.masses, nodes.noise, error);
   if (m_parameter.Get_SubtractBaseline()) SubtractBaseLine(baseLine, *x, begin, stop - 1, *y);
   std::vector<double> levels;
   noise(*x, levels);

@@ -16,7 +16,7 @@ CSGDerivativeParameter Settings(int width, int order = 1) {
   return settings;
 }
 
-TEST(SavitskyGolayDerivativeImp, HasThePublishedWeights) {
+TEST(SavitskyGolayDerivative, HasThePublishedWeights) {
   const double expected[5][5] = {{-54, 13, 40, 27, -26},
                                  {-34, 3, 20, 17, -6},
                                  {-14, -7, 0, 7, 14},
@@ -31,7 +31,7 @@ TEST(SavitskyGolayDerivativeImp, HasThePublishedWeights) {
   }
 }
 
-TEST(SavitskyGolayDerivativeImp, DerivesParabolasExactly) {
+TEST(SavitskyGolayDerivative, DerivesParabolasExactly) {
   for (const int width : {1, 2, 9}) {
     std::vector<double> slope, curvature;
     for (int i = 0; i < 50; ++i) slope.push_back(7.0 - 3.0 * i + i * i);
@@ -47,7 +47,7 @@ TEST(SavitskyGolayDerivativeImp, DerivesParabolasExactly) {
   }
 }
 
-TEST(SavitskyGolayDerivativeImp, TellsWhichPointsOfATraceAreFinal) {
+TEST(SavitskyGolayDerivative, TellsWhichPointsOfATraceAreFinal) {
   std::vector<double> trace(30), derivative(30), whole;
   for (int i = 0; i < 30; ++i) trace[i] = i % 7;
   whole = trace;

@@ -26,7 +26,7 @@ std::vector<double> Noise(std::size_t size) {
   return signal;
 }
 
-TEST(SavitskyGolaySmoothImp, HasThePublishedWeights) {
+TEST(SavitskyGolaySmoothing, HasThePublishedWeights) {
   // The answer to a spike at point k is column k of the weights.
   const double expected[5][5] = {{31, 9, -3, -5, 3},
                                  {9, 13, 12, 6, -5},
@@ -44,7 +44,7 @@ TEST(SavitskyGolaySmoothImp, HasThePublishedWeights) {
   }
 }
 
-TEST(SavitskyGolaySmoothImp, LeavesParabolasAlone) {
+TEST(SavitskyGolaySmoothing, LeavesParabolasAlone) {
   for (const int width : {2, 5, 40, 700}) {
     std::vector<double> signal;
     for (int i = 0; i < 1500; ++i) signal.push_back(3.0 - 0.2 * i + 1e-3 * i * i);
@@ -58,7 +58,7 @@ TEST(SavitskyGolaySmoothImp, LeavesParabolasAlone) {
   }
 }
 
-TEST(SavitskyGolaySmoothImp, RefusesSignalsShorterThanTheHalfWindow) {
+TEST(SavitskyGolaySmoothing, RefusesSignalsShorterThanTheHalfWindow) {
   std::vector<double> signal(4, 6.0);
   int error = 0;
   CSavitskyGolaySmoothImp filter;
@@ -70,7 +70,7 @@ TEST(SavitskyGolaySmoothImp, RefusesSignalsShorterThanTheHalfWindow) {
   EXPECT_THAT(signal, Pointwise(DoubleNear(1e-12), std::vector<double>(4, 6.0)));
 }
 
-TEST(SavitskyGolaySmoothImp, PiecesOfATraceGiveWhatWholeSegmentsGive) {
+TEST(SavitskyGolaySmoothing, PiecesOfATraceGiveWhatWholeSegmentsGive) {
   const std::vector<double> trace = Noise(400);
   std::mt19937 random(11);
   for (const int width : {2, 5, 12}) {
@@ -96,7 +96,7 @@ TEST(SavitskyGolaySmoothImp, PiecesOfATraceGiveWhatWholeSegmentsGive) {
   }
 }
 
-TEST(SavitskyGolaySmoothImp, RefusesPiecesThatTheTraceDoesNotHave) {
+TEST(SavitskyGolaySmoothing, RefusesPiecesThatTheTraceDoesNotHave) {
   std::vector<double> trace(20), shorter(19);
   CSavitskyGolaySmoothImp filter;
   const struct {

@@ -38,7 +38,7 @@ std::vector<double> Filter(std::vector<double> signal, const CSlidingSumParamete
   return signal;
 }
 
-TEST(SlidingSumDerivativeImp, IsTheDifferenceOfTheSumsOnBothSides) {
+TEST(SlidingSumDerivative, IsTheDifferenceOfTheSumsOnBothSides) {
   const struct {
     int size, width, usedWidth;
   } cases[] = {{100, 2, 2}, {100, 9, 9}, {10, 2, 2}, {8, 5, 3}, {6, 5, 1}, {3, 2, 1}};
@@ -55,7 +55,7 @@ TEST(SlidingSumDerivativeImp, IsTheDifferenceOfTheSumsOnBothSides) {
   }
 }
 
-TEST(SlidingSumDerivativeImp, TakesSignalsOfAnyLength) {
+TEST(SlidingSumDerivative, TakesSignalsOfAnyLength) {
   EXPECT_TRUE(Filter({}, {}).empty());
   EXPECT_THAT(Filter({5.0}, {}), Each(0.0));
   EXPECT_THAT(Filter({5.0, 6.0}, {}), Each(0.5));
@@ -64,7 +64,7 @@ TEST(SlidingSumDerivativeImp, TakesSignalsOfAnyLength) {
   for (int size = 0; size < 30; ++size) EXPECT_EQ(Filter(Signal(size), varying).size(), size);
 }
 
-TEST(SlidingSumDerivativeImp, WidthsMayVaryAlongTheSignal) {
+TEST(SlidingSumDerivative, WidthsMayVaryAlongTheSignal) {
   CSlidingSumParameter settings;
   settings.Set_VaryingSummationWidth({0, 40, 70}, {3, 8, 5});
   const std::vector<double> signal = Signal(100);

@@ -24,7 +24,7 @@ int Filter(const Settings& settings, std::vector<double>& signal) {
   return error;
 }
 
-TEST(GaussSmoothImp, SpreadsASpikeOverACutGaussCurve) {
+TEST(GaussSmoothing, SpreadsASpikeOverACutGaussCurve) {
   CGaussParameter settings;
   settings.Set_SigmaWidth(1);
   settings.Set_GaussWidth(1);
@@ -38,7 +38,7 @@ TEST(GaussSmoothImp, SpreadsASpikeOverACutGaussCurve) {
   EXPECT_THAT(start, Pointwise(DoubleNear(1e-15), std::vector{centre, next, edge, 0.0}));
 }
 
-TEST(SquareSmoothImp, AveragesWithinItsRange) {
+TEST(SquareSmoothing, AveragesWithinItsRange) {
   CSquareParameter settings;
   settings.Set_SmoothingWidth(1);
   std::vector<double> signal{1, 2, 3, 4, 5};
@@ -53,7 +53,7 @@ TEST(SquareSmoothImp, AveragesWithinItsRange) {
   EXPECT_THAT(signal, Pointwise(DoubleNear(1e-15), std::vector{9.0, 9.0, 2.0, 1.0, 0.0, 0.0}));
 }
 
-TEST(SquareSmoothImp, EqualsAPlainMeanForAnyWidthAndLength) {
+TEST(SquareSmoothing, EqualsAPlainMeanForAnyWidthAndLength) {
   std::vector<double> signal;
   for (int i = 0; i < 1000; ++i) signal.push_back((i * 7919) % 1009);
   for (const int width : {1, 7, 130, 600}) {
@@ -69,7 +69,7 @@ TEST(SquareSmoothImp, EqualsAPlainMeanForAnyWidthAndLength) {
   }
 }
 
-TEST(FourierSmoothImp, KeepsLowFrequenciesAndTheTrend) {
+TEST(FourierSmoothing, KeepsLowFrequenciesAndTheTrend) {
   std::vector<double> constant(1000, 42.0);
   const std::vector<double> before = constant;
   for (const int width : {2, 3, 5, 128, 5000}) {
@@ -92,7 +92,7 @@ TEST(FourierSmoothImp, KeepsLowFrequenciesAndTheTrend) {
   EXPECT_LT(std::sqrt(squares / 1000.0), 0.1);
 }
 
-TEST(LaplaceSmoothImp, LeavesLinesAndEndsAlone) {
+TEST(LaplaceSmoothing, LeavesLinesAndEndsAlone) {
   std::vector<double> line{1, 2, 3, 4, 5}, spike{0, 0, 1, 0, 0};
   EXPECT_EQ(Filter<CLaplaceSmoothImp>(CLaplaceParameter(), line), CQTXError::QTX_OK);
   EXPECT_THAT(line, Pointwise(DoubleNear(1e-14), std::vector{1.0, 2.0, 3.0, 4.0, 5.0}));
@@ -102,7 +102,7 @@ TEST(LaplaceSmoothImp, LeavesLinesAndEndsAlone) {
               Pointwise(DoubleNear(1e-14), std::vector{0.0, 0.104448, 0.37408, 0.0768, 0.0}));
 }
 
-TEST(LaplaceRoughImp, KeepsTheSum) {
+TEST(LaplaceRoughSmoothing, KeepsTheSum) {
   std::vector<double> signal{3, 1, 4, 1, 5, 9, 2, 6}, shortSignal{3, 1, 4, 1};
   const double sum = std::accumulate(signal.begin(), signal.end(), 0.0);
   CLaplaceRoughParameter settings;
