@@ -4,6 +4,10 @@ include(GoogleTest)
 # strict comparisons on running sums decide which peaks exist, so results must not depend on it.
 function(qtx_compile_options target)
   target_compile_options(${target} PRIVATE -ffp-contract=off -Wall -Wextra -Woverloaded-virtual)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    # g++ 12 raises it for the concatenation of strings.
+    target_compile_options(${target} PRIVATE -Wno-restrict)
+  endif()
   if(QTX_WARNINGS_AS_ERRORS)
     target_compile_options(${target} PRIVATE -Werror)
   endif()
