@@ -5,8 +5,8 @@
 // The spectrum is a text file with the mass and the intensity of one data point a line, as a
 // time-of-flight instrument records them. The peaks are printed and, when a second file is named,
 // written to it as XML.
+#include <cstdio>
 #include <fstream>
-#include <iomanip>
 #include <iostream>
 #include <numeric>
 #include <string>
@@ -90,13 +90,10 @@ int main(int argc, char** argv) {
   if (error != CQTXError::QTX_OK) return Fail(error);
 
   peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
-  std::cout << std::fixed << "      mass   intensity      S/N    width      area\n";
+  std::puts("      mass   intensity      S/N    width      area");
   for (unsigned int i = 0; i < peaks.Size(); ++i) {
-    std::cout << std::setprecision(4) << std::setw(10) << peaks.Get_XValue(i)  //
-              << std::setprecision(1) << std::setw(12) << peaks.Get_Intensity(i) << std::setw(9)
-              << peaks.Get_SNRatio(i)  //
-              << std::setprecision(4) << std::setw(9) << peaks.Get_Width(i) << std::setprecision(1)
-              << std::setw(10) << peaks.Get_Area(i) << '\n';
+    std::printf("%10.4f%12.1f%9.1f%9.4f%10.1f\n", peaks.Get_XValue(i), peaks.Get_Intensity(i),
+                peaks.Get_SNRatio(i), peaks.Get_Width(i), peaks.Get_Area(i));
   }
 
   if (argc > 2) {
