@@ -30,7 +30,8 @@ class CFilterBaseImp;
 // used. On success both leave the error as it is; let it start at 1.
 class CFilterBase {
  public:
-  // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING.
+  // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING, and so do the modes that
+  // are not there yet: 10, 14, 15, 19, 20, 23 to 27 and 30.
   enum E_FilterMode : int {
     SAVITSKY_GOLAY_SMOOTHING = 1,
     GAUSS_SMOOTHING = 2,

@@ -95,7 +95,7 @@ class CBaseFinderParameter : public CParameter {
 
   // The width that peaks are expected to have: as a mass, as the resolving power at a mass, or as
   // the number of data points to sum. With a calibrator, a resolving power (above 0) gives the
-  // number of points as well. A peak width takes the mass from the resolving power.
+  // number of points as well. Setting a peak width resets that mass to 0, and ends this.
   void Set_PeakWidth(double width);
   bool Get_PeakWidth(double& width) const { return m_finder.peakWidth.Get(width); }
   void Set_ResolutionPowerAtMZ(double resolutionPower, double mz);
@@ -128,19 +128,23 @@ class CBaseFinderParameter : public CParameter {
     return m_finder.acquisition.Get(values);
   }
 
-  // Centroids are taken above this percentage of the height, also over overlapping peaks.
+  // The position of a peak becomes the centre of what lies above this percentage of its height.
   void Set_CentroidPercent(double percent) { m_finder.centroidPercent.Set(percent); }
   bool Get_CentroidPercent(double& percent) const { return m_finder.centroidPercent.Get(percent); }
+  // Peaks that overlap become one.
   void Set_CentroidMultiplePeaks(bool use) { m_finder.centroidMultiplePeaks = use; }
   bool Get_CentroidMultiplePeaks(bool& use) const {
     use = m_finder.centroidMultiplePeaks;
     return true;
   }
+  // With the setting before: peaks stay apart, and each ends where the signal rises again.
   void Set_CentroidMultiplePeaksConsiderValleys(bool use) { m_finder.considerValleys = use; }
   bool Get_CentroidMultiplePeaksConsiderValleys(bool& use) const {
     use = m_finder.considerValleys;
     return true;
   }
+  // With both settings before, above 50 percent: the width of a peak is that at the percentage, not
+  // at half its height.
   void Set_LimitCentroidWidthToCutoffWidth(bool use) { m_finder.limitCentroidWidth = use; }
   bool Get_LimitCentroidWidthToCutoffWidth(bool& use) const {
     use = m_finder.limitCentroidWidth;

@@ -80,8 +80,9 @@ class CBasePeakFinderResult : public CResult {
   virtual ERRORCODES ApplyFTMSPeakFilter(const CCalibrator& calibrator, double halfWindow);
 
   // The second generation also sweeps away very small peaks, and removes the third harmonics of
-  // strong peaks. Side peaks are removed unless sidePeakStage is 0; the presets 0, 3 and 4 replace
-  // the window. The last four numbers mean nothing.
+  // strong peaks. Side peaks are removed unless sidePeakStage is 0. The presets 0, 3 and 4 stand
+  // for windows of 1.5, 0.25 and 0.15; with any other the window given counts. The last four
+  // numbers mean nothing.
   virtual ERRORCODES ApplyFTMSPeakFilterV2(const CCalibrator& calibrator, double window,
                                            int sidePeakStage, int windowPreset, double, double,
                                            double, double);

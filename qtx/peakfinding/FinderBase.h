@@ -24,9 +24,9 @@ class CFinderBaseImp;
 //   finder.GetResult(peaks, error);
 //
 // Each finder takes the parameter class of its own alone, keeps a copy, and may run any number of
-// times. The error is 1 (QTX_OK) on success; a finder that doesn't exist answers
-// QTX_NO_IMPLEMENTATION. Exceptions reach the caller. Copies are independent. A finder belongs to
-// one thread at a time.
+// times. The error is 1 (QTX_OK) on success. So far there is SUM_PEAK_FINDER alone; every other one
+// answers QTX_NO_IMPLEMENTATION. Exceptions reach the caller. Copies are independent. A finder
+// belongs to one thread at a time.
 class CFinderBase {
  public:
   enum STRATEGY_ID : int {

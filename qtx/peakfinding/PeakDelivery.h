@@ -5,9 +5,9 @@
 
 namespace ZELM::QTX {
 
-// Copy the peaks first to last of a finder, as far as there are, into a list that loses what it
-// held. The list takes over the order as well. Records leave a value of -1 out, unless it is an
-// intensity.
+// Copy the peaks `first` to `last` of a finder, or as many of them as there are, into a list of the
+// caller's, which loses what it held and takes over the order as well. In records a value of -1
+// counts as unknown, unless it is an intensity.
 void CopyPeaks(const CSumPeakFinderResult& peaks, int first, int last, CPeakFinderResult& records);
 void CopyPeaks(const CSumPeakFinderResult& peaks, int first, int last,
                CSumPeakFinderResult& columns);

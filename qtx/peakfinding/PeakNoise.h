@@ -8,7 +8,7 @@
 
 namespace ZELM::QTX {
 
-// Where the summation finder takes the noise from that it judges the peaks of a spectrum by.
+// The noise by which the summation finder judges the peaks of a spectrum, whatever its source.
 class PeakNoise {
  public:
   virtual ~PeakNoise() = default;
@@ -19,8 +19,8 @@ class PeakNoise {
 
   virtual double Least() const = 0;
   virtual double Mean() const = 0;
-  // At the data point of a peak and its mass, 0 where it isn't known. Nothing when there is no
-  // noise at all: peaks then have no signal-to-noise ratio, and needn't reach any.
+  // The noise at the data point of a peak and its mass; 0 where it isn't known. Nothing when the
+  // spectrum has no noise at all: peaks then have no signal-to-noise ratio, and needn't reach any.
   virtual std::optional<double> At(int index, double mass) const = 0;
 };
 

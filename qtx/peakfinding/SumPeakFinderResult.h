@@ -52,8 +52,8 @@ class CSumPeakFinderResult
   CSumPeakFinderResult(const CPeakFinderResult& records);
   CSumPeakFinderResult& operator=(const CPeakFinderResult& records);
 
-  // The length of the shortest column that the list has. An empty one counts only when all columns
-  // behind it are empty as well.
+  // The length of the shortest column that the list has. An empty one counts only when no filled
+  // one follows it in the order above.
   unsigned int Size() const override;
   unsigned int Get_Size() const { return Size(); }
   // New rows hold 0.
