@@ -8,6 +8,7 @@
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/numerics/GaussianWidth.h"
 #include "qtx/numerics/SpectrumFunction.h"
 
 using namespace ZELM::QTX;
@@ -16,7 +17,6 @@ namespace {
 
 constexpr int kPoints = 21000;
 constexpr double kResolvingPower = 4000.0;
-constexpr double kSigmaPerWidth = 0.424661;  // of a Gaussian and its full width at half maximum
 constexpr double kIsotopeDistance = 1.00235;
 
 struct Peptide {
@@ -50,7 +50,7 @@ int main() {
   for (const Peptide& peptide : kPeptides) {
     for (int k = 0; k < 6; ++k) {
       const double mass = peptide.mass + k * kIsotopeDistance;
-      const double sigma = kSigmaPerWidth * mass / kResolvingPower;
+      const double sigma = kSigmaOfWidth * mass / kResolvingPower;
       shapes.Gaussian(masses.begin(), intensities.begin(), kPoints, mass, sigma,
                       peptide.ions * IsotopeShare(mass, k), true, 1);
     }

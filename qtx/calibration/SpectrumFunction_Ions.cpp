@@ -7,12 +7,11 @@
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/foundation/Numbers.h"
+#include "qtx/numerics/GaussianWidth.h"
 #include "qtx/numerics/SpectrumFunction.h"
 
 namespace ZELM::QTX {
 namespace {
-
-constexpr double kSigmaOfFwhm = 0.4246609001440095;  // 1 / (2 sqrt(2 ln 2))
 
 struct Ions {
   unsigned int count;
@@ -36,12 +35,12 @@ void AddIons(CSpectrumFunction& functions, const CCalibrator& calibrator,
   for (unsigned int added = 0; added < ions.count && misses < kMostMissesInARow;) {
     const double mass = drawMass();
     const double mean = ions.baseIntensity + ions.intensitySlope * (mass - masses.front());
-    const double intensity = functions.NormalRandom(mean, kSigmaOfFwhm * ions.intensityFwhm);
+    const double intensity = functions.NormalRandom(mean, kSigmaOfWidth * ions.intensityFwhm);
     const bool isOnAxis = masses.front() <= mass && mass <= masses.back();
     misses = isOnAxis ? 0 : misses + 1;
     if (!isOnAxis) continue;
     functions.AddIonToSpectrum(calibrator, masses, intensities, mass, intensity, ions.shapeMode,
-                               kSigmaOfFwhm * ions.widthFwhm, ions.tau);
+                               kSigmaOfWidth * ions.widthFwhm, ions.tau);
     ++added;
   }
 }
@@ -123,7 +122,7 @@ void CSpectrumFunction::RandomIonsToData(const CCalibrator& calibrator,
                                          int shapeMode, double intensitySlope, double intensityFwhm,
                                          double widthFwhm, double tau) {
   std::vector<double> sigmas = centreFwhms;
-  for (double& sigma : sigmas) sigma *= kSigmaOfFwhm;
+  for (double& sigma : sigmas) sigma *= kSigmaOfWidth;
   if (centres.empty() || centres.size() != sigmas.size()) return;
   const PeakMasses peaks(centres, sigmas);
   const Ions ions{count, baseIntensity, intensitySlope, intensityFwhm, shapeMode, widthFwhm, tau};
@@ -156,7 +155,7 @@ void CSpectrumFunction::OneDaRandomNoiseToData(const CCalibrator& calibrator,
   const Ions ions{count, baseIntensity, intensitySlope, intensityFwhm, ION_COUNTS, widthFwhm, 0.0};
   AddIons(*this, calibrator, masses, intensities, ions, [&] {
     const double centre = first + std::floor(UniformRandom() * wholeMasses);
-    return NormalRandom(centre, kSigmaOfFwhm * peakFwhm);
+    return NormalRandom(centre, kSigmaOfWidth * peakFwhm);
   });
 }
 

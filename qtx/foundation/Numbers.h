@@ -20,8 +20,11 @@ constexpr Int SaturatingCast(double value, Int ofNaN = 0) {
   return static_cast<Int>(value);
 }
 
-// The index of the data point nearest to a fractional index; halves go up.
-constexpr int NearestIndex(double index) { return SaturatingCast<int>(index + 0.5); }
+// The index of the data point nearest to a fractional index; halves go up. NaN gives the index that
+// the caller names.
+constexpr int NearestIndex(double index, int ofNaN = 0) {
+  return SaturatingCast<int>(index + 0.5, ofNaN);
+}
 
 inline bool AllFinite(std::span<const double> values) {
   return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });

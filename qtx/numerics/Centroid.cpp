@@ -9,6 +9,7 @@
 #include "qtx/foundation/Guarded.h"
 #include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/numerics/GaussianWidth.h"
 #include "qtx/numerics/Integration.h"
 
 namespace ZELM::QTX {
@@ -344,11 +345,10 @@ struct AreaOutputs {
 
 int AreaBasedCentroidIn(const PeakProfile& profile, const AreaIntegrator& integrator,
                         double percent, double baseline, const AreaOutputs& out) {
-  // A Gaussian one standard deviation from its centre: its height there in percent, the ratio of
-  // its area to that between both such points, and its width at half height in standard deviations.
+  // A Gaussian one standard deviation from its centre: its height there in percent, and the ratio
+  // of its area to that between both such points.
   constexpr double kPercentAtSigma = 60.65;
   constexpr double kAreaBetweenSigmas = 1.46;
-  constexpr double kHalfWidth = 2.3548200450309493;
 
   if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
   Peak peak{.top = out.idx,
@@ -374,7 +374,7 @@ int AreaBasedCentroidIn(const PeakProfile& profile, const AreaIntegrator& integr
     return CQTXError::CENTROID_INTEGRATION_ERROR;
   }
   const double twoSigma = peak.rightLimit - peak.leftLimit;
-  out.width = 0.5 * twoSigma * kHalfWidth;
+  out.width = 0.5 * twoSigma * kWidthOfSigma;
   status = integrator.Integrate(profile, peak.cut, peak.leftLimit, peak.rightLimit, peak.top, area,
                                 nullptr);
   if (status != CQTXError::QTX_OK) return status;

@@ -60,8 +60,13 @@ PeakRange RangeByRule(const Values& y, int start, int end, CArea::ENUM_LEVELBASE
 
 PeakRange RangeByLevels(int start, int end, double levelPosStart, double levelPosEnd,
                         double levelStart, double levelEnd) {
-  const auto nearest = [](double position) { return SaturatingCast<int>(position + 0.5, -1); };
-  return {start, end, nearest(levelPosStart), nearest(levelPosEnd), levelStart, levelEnd};
+  constexpr int kNoPoint = -1;
+  return {.start = start,
+          .end = end,
+          .levelPosStart = NearestIndex(levelPosStart, kNoPoint),
+          .levelPosEnd = NearestIndex(levelPosEnd, kNoPoint),
+          .levelStart = levelStart,
+          .levelEnd = levelEnd};
 }
 
 }  // namespace

@@ -10,12 +10,12 @@
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/numerics/GaussianWidth.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 
 namespace ZELM::QTX {
 namespace {
 
-constexpr double kWidthOfSigma = 2.3548200450309493;
 constexpr double kMassPerPoint = 0.01;
 constexpr CAreaWidth::ENUM_STRATEGY kAllStrategies[] = {
     CAreaWidth::STEADY_FLANKS, CAreaWidth::SHOULDERED_FLANKS, CAreaWidth::LEVEL5_LIMITS};

@@ -1,7 +1,7 @@
 #include "qtx/peakfinding/CommonPeakList.h"
 
 #include <algorithm>
-#include <cstdint>
+#include <iterator>
 #include <new>
 #include <numeric>
 
@@ -105,13 +105,13 @@ std::vector<unsigned int> CommonPeakList::SortedRows(const std::vector<double>& 
 }
 
 void CommonPeakList::NoteUnsorted() {
-  m_bSorted = false;
-  m_eSortCriteria = CBaseFinderParameter::SORT_GOODNESS_DESC;
+  m_isSorted = false;
+  m_order = CBaseFinderParameter::SORT_GOODNESS_DESC;
 }
 
 const double* CommonPeakList::FindIntensity(const std::vector<double>& intensities, double index) {
-  const auto point = SaturatingCast<std::int64_t>(index + 0.5, -1);
-  const bool isInside = point >= 0 && point < static_cast<std::int64_t>(intensities.size());
+  const int point = NearestIndex(index, -1);
+  const bool isInside = point >= 0 && point < std::ssize(intensities);
   return isInside ? &intensities[point] : nullptr;
 }
 

@@ -14,10 +14,10 @@ class PeakValue;
 // which come down to four operations on a value of the table of peak values.
 class CommonPeakList : public CBasePeakFinderResult {
  public:
-  void SetSortCriteria(ENUM_SORTCRITERIA order) override { m_eSortCriteria = order; }
-  ENUM_SORTCRITERIA GetSortCriteria() const override { return m_eSortCriteria; }
-  void SetSorted(bool isSorted) override { m_bSorted = isSorted; }
-  bool IsSorted() const override { return m_bSorted; }
+  void SetSortCriteria(ENUM_SORTCRITERIA order) override { m_order = order; }
+  ENUM_SORTCRITERIA GetSortCriteria() const override { return m_order; }
+  void SetSorted(bool isSorted) override { m_isSorted = isSorted; }
+  bool IsSorted() const override { return m_isSorted; }
 
   double Get_XValue(unsigned int i) const override;
   void Set_XValue(unsigned int i, double mass) override;
@@ -71,8 +71,8 @@ class CommonPeakList : public CBasePeakFinderResult {
  private:
   ERRORCODES GetColumn(const Value& value, std::vector<double>& numbers) const;
 
-  bool m_bSorted = false;
-  ENUM_SORTCRITERIA m_eSortCriteria = CBaseFinderParameter::SORT_GOODNESS_DESC;
+  bool m_isSorted = false;
+  ENUM_SORTCRITERIA m_order = CBaseFinderParameter::SORT_GOODNESS_DESC;
 };
 
 }  // namespace ZELM::QTX

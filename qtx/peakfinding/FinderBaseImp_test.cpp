@@ -8,6 +8,7 @@
 #include <random>
 
 #include "qtx/foundation/QTXError.h"
+#include "qtx/numerics/GaussianWidth.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 
 namespace ZELM::QTX {
@@ -19,7 +20,6 @@ using testing::IsEmpty;
 using testing::Pointwise;
 using Values = std::vector<double>;
 
-constexpr double kWidthOfSigma = 2.3548200450309493;
 constexpr double kFirstMass = 500.0;
 constexpr double kMassPerPoint = 0.02;
 

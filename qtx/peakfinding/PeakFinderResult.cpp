@@ -6,6 +6,7 @@
 #include <type_traits>
 
 #include "qtx/foundation/Numbers.h"
+#include "qtx/numerics/GaussianWidth.h"
 #include "qtx/peakfinding/PeakValues.h"
 
 namespace ZELM::QTX {
@@ -13,10 +14,8 @@ namespace {
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-// A Gaussian of height 1 and full width 1 at half maximum has the area of these two, its standard
-// deviation 1 / (2 sqrt(2 ln 2)) and sqrt(2 pi).
-constexpr double kSigmaOfUnitWidth = 0.4246609001440095;
-constexpr double kSqrtTwoPi = 2.506628274631001;
+// The area of a Gaussian whose height and standard deviation are 1: sqrt(2 pi).
+constexpr double kAreaOfUnitGaussian = 2.506628274631001;
 
 double ValueOrNaN(const PeakValue<double>& value, const tagPeakFinderResult& peak) {
   return value.IsSet(peak) ? value.Get(peak) : kNaN;
@@ -39,8 +38,8 @@ void CPeakFinderResult::ConvertToSumPeakFinderResult(CSumPeakFinderResult& colum
   }
   PeakValues::ForEach([&](const auto& value) {
     auto& column = value.Column(columns);
-    column.reserve(m_vResult.size());
-    for (const tagPeakFinderResult& peak : m_vResult) {
+    column.reserve(m_peaks.size());
+    for (const tagPeakFinderResult& peak : m_peaks) {
       if (value.IsSet(peak)) value.SetPresent(columns, true);
       column.push_back(value.IsSet(peak) ? value.Get(peak) : value.Filler());
     }
@@ -48,22 +47,22 @@ void CPeakFinderResult::ConvertToSumPeakFinderResult(CSumPeakFinderResult& colum
 }
 
 void CPeakFinderResult::Clear() {
-  m_vResult.clear();
+  m_peaks.clear();
   NoteUnsorted();
 }
 
 void CPeakFinderResult::InvalidateResult() {
-  for (tagPeakFinderResult& peak : m_vResult) peak.Invalidate();
+  for (tagPeakFinderResult& peak : m_peaks) peak.Invalidate();
   NoteUnsorted();
 }
 
 bool CPeakFinderResult::SortCriteriaAvailable() const {
   const Value* key = SortKey(GetSortCriteria());
-  return key != nullptr && !m_vResult.empty() && key->IsSet(m_vResult.front());
+  return key != nullptr && !m_peaks.empty() && key->IsSet(m_peaks.front());
 }
 
 bool CPeakFinderResult::Sort(ENUM_SORTCRITERIA order) {
-  return KeepFirstPeaks(order, m_vResult.size());
+  return KeepFirstPeaks(order, m_peaks.size());
 }
 
 bool CPeakFinderResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count) {
@@ -71,27 +70,27 @@ bool CPeakFinderResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int 
 }
 
 bool CPeakFinderResult::KeepFirstPeaks(ENUM_SORTCRITERIA order, std::size_t count) {
-  if (m_vResult.empty()) return true;
+  if (m_peaks.empty()) return true;
   SetSortCriteria(order);
   if (!SortCriteriaAvailable()) return false;
 
   std::vector<double> keys;
-  keys.reserve(m_vResult.size());
-  for (const auto& peak : m_vResult) keys.push_back(ValueOrNaN(*SortKey(order), peak));
-  TakeRows(m_vResult, SortedRows(keys, order, count));
+  keys.reserve(m_peaks.size());
+  for (const auto& peak : m_peaks) keys.push_back(ValueOrNaN(*SortKey(order), peak));
+  TakeRows(m_peaks, SortedRows(keys, order, count));
   SetSorted(true);
   return true;
 }
 
 void CPeakFinderResult::OverwritePeakAttributes(unsigned int source, unsigned int destination) {
-  if (source < m_vResult.size() && destination < m_vResult.size()) {
-    m_vResult[destination] = m_vResult[source];
+  if (source < m_peaks.size() && destination < m_peaks.size()) {
+    m_peaks[destination] = m_peaks[source];
   }
 }
 
 void CPeakFinderResult::SetEndPointIntensity(const std::vector<double>* intensities) {
   if (intensities == nullptr) return;
-  for (tagPeakFinderResult& peak : m_vResult) {
+  for (tagPeakFinderResult& peak : m_peaks) {
     if (const double* start =
             FindIntensity(*intensities, ValueOrNaN(PeakValues::kStartIdx, peak))) {
       peak.Set_StartIntensity(*start);
@@ -104,7 +103,7 @@ void CPeakFinderResult::SetEndPointIntensity(const std::vector<double>* intensit
 
 void CPeakFinderResult::SetIntensityFromData(const std::vector<double>* intensities) {
   if (intensities == nullptr) return;
-  for (tagPeakFinderResult& peak : m_vResult) {
+  for (tagPeakFinderResult& peak : m_peaks) {
     // -1 is no data point, although it rounds to the first one.
     if (peak.m_bPeakIndex && peak.m_nPeakIndex < 0) continue;
     const double index =
@@ -114,9 +113,9 @@ void CPeakFinderResult::SetIntensityFromData(const std::vector<double>* intensit
 }
 
 void CPeakFinderResult::CalcAreaFromIntensityWidth() {
-  for (tagPeakFinderResult& peak : m_vResult) {
+  for (tagPeakFinderResult& peak : m_peaks) {
     const bool isKnown = peak.m_bWidth && peak.m_bIntensity;
-    peak.Set_Area(isKnown ? peak.m_dWidth * peak.m_dIntensity * kSigmaOfUnitWidth * kSqrtTwoPi
+    peak.Set_Area(isKnown ? peak.m_dWidth * peak.m_dIntensity * kSigmaOfWidth * kAreaOfUnitGaussian
                           : 0.0);
   }
 }
@@ -128,11 +127,11 @@ tagPeakFinderResult CPeakFinderResult::Average(const std::vector<double>& weight
 tagPeakFinderResult CPeakFinderResult::Average(const std::vector<double>& weights,
                                                unsigned int first, unsigned int last) const {
   tagPeakFinderResult average;
-  if (m_vResult.empty()) return average;
-  const std::size_t end = std::min<std::size_t>(last, m_vResult.size() - 1) + 1;
+  if (m_peaks.empty()) return average;
+  const std::size_t end = std::min<std::size_t>(last, m_peaks.size() - 1) + 1;
 
   const auto weightOf = [&](std::size_t i) {
-    return weights.size() == m_vResult.size() ? weights[i] : 1.0;
+    return weights.size() == m_peaks.size() ? weights[i] : 1.0;
   };
   double weightSum = 0.0;
   for (std::size_t i = first; i < end; ++i) weightSum += weightOf(i);
@@ -141,11 +140,11 @@ tagPeakFinderResult CPeakFinderResult::Average(const std::vector<double>& weight
   PeakValues::ForEach([&]<class T>(const PeakValue<T>& value) {
     double sum = 0.0;
     for (std::size_t i = first; i < end; ++i) {
-      if (!value.IsSet(m_vResult[i])) return;
-      sum += value.Get(m_vResult[i]) * weightOf(i);
+      if (!value.IsSet(m_peaks[i])) return;
+      sum += value.Get(m_peaks[i]) * weightOf(i);
     }
     if constexpr (std::is_same_v<T, int>) {
-      value.Set(average, SaturatingCast<int>(sum / divisor + 0.5));
+      value.Set(average, NearestIndex(sum / divisor));
     } else {
       value.Set(average, sum / divisor);
     }
@@ -155,7 +154,7 @@ tagPeakFinderResult CPeakFinderResult::Average(const std::vector<double>& weight
   double noise = 0.0;
   if (average.m_bIntensity && average.m_bSNRatio) {
     for (std::size_t i = first; i < end; ++i) {
-      noise += m_vResult[i].m_dIntensity / m_vResult[i].m_dSNRatio;
+      noise += m_peaks[i].m_dIntensity / m_peaks[i].m_dSNRatio;
     }
   }
   const bool isKnown = noise != 0.0 && std::isfinite(noise);
@@ -169,30 +168,30 @@ bool CPeakFinderResult::CheckEquivalence(const CPeakFinderResult& other, double 
                                          double relIndex, double relIntensity, double relWidth,
                                          double relArea, double relQuality) const {
   return std::ranges::equal(
-      m_vResult, other.m_vResult, [&](const tagPeakFinderResult& a, const tagPeakFinderResult& b) {
+      m_peaks, other.m_peaks, [&](const tagPeakFinderResult& a, const tagPeakFinderResult& b) {
         return a.CheckEquivalence(b, absMass, absIndex, absIntensity, relMass, relIndex,
                                   relIntensity, relWidth, relArea, relQuality);
       });
 }
 
 double CPeakFinderResult::GetCell(const Value& value, unsigned int i) const {
-  return i < m_vResult.size() ? ValueOrNaN(value, m_vResult[i]) : kNaN;
+  return i < m_peaks.size() ? ValueOrNaN(value, m_peaks[i]) : kNaN;
 }
 
 void CPeakFinderResult::SetCell(const Value& value, unsigned int i, double number) {
-  if (i < m_vResult.size()) value.Set(m_vResult[i], number);
+  if (i < m_peaks.size()) value.Set(m_peaks[i], number);
 }
 
 void CPeakFinderResult::GetCells(const Value& value, std::vector<double>& numbers) const {
   numbers.clear();
-  if (m_vResult.empty() || !value.IsSet(m_vResult.front())) return;
-  numbers.reserve(m_vResult.size());
-  for (const tagPeakFinderResult& peak : m_vResult) numbers.push_back(value.Get(peak));
+  if (m_peaks.empty() || !value.IsSet(m_peaks.front())) return;
+  numbers.reserve(m_peaks.size());
+  for (const tagPeakFinderResult& peak : m_peaks) numbers.push_back(value.Get(peak));
 }
 
 void CPeakFinderResult::SetCells(const Value& value, const std::vector<double>& numbers) {
-  const std::size_t count = std::min(numbers.size(), m_vResult.size());
-  for (std::size_t i = 0; i < count; ++i) value.Replace(m_vResult[i], numbers[i]);
+  const std::size_t count = std::min(numbers.size(), m_peaks.size());
+  for (std::size_t i = 0; i < count; ++i) value.Replace(m_peaks[i], numbers[i]);
 }
 
 }  // namespace ZELM::QTX

@@ -27,15 +27,15 @@ class CPeakFinderResult
   void ConvertToSumPeakFinderResult(CSumPeakFinderResult& columns) const;
 
   // Changing the records leaves the noted order as it is.
-  std::vector<tagPeakFinderResult>& GetResultRef() { return m_vResult; }
-  const std::vector<tagPeakFinderResult>& GetResultRef() const { return m_vResult; }
-  std::vector<tagPeakFinderResult> GetResult() const { return m_vResult; }
-  void SetResult(const std::vector<tagPeakFinderResult>& peaks) { m_vResult = peaks; }
-  void push_back_PeakItem(const tagPeakFinderResult& peak) { m_vResult.push_back(peak); }
+  std::vector<tagPeakFinderResult>& GetResultRef() { return m_peaks; }
+  const std::vector<tagPeakFinderResult>& GetResultRef() const { return m_peaks; }
+  std::vector<tagPeakFinderResult> GetResult() const { return m_peaks; }
+  void SetResult(const std::vector<tagPeakFinderResult>& peaks) { m_peaks = peaks; }
+  void push_back_PeakItem(const tagPeakFinderResult& peak) { m_peaks.push_back(peak); }
 
-  unsigned int Size() const override { return static_cast<unsigned int>(m_vResult.size()); }
+  unsigned int Size() const override { return static_cast<unsigned int>(m_peaks.size()); }
   unsigned int GetCount() const { return Size(); }
-  void Resize(unsigned int count) override { m_vResult.resize(count); }
+  void Resize(unsigned int count) override { m_peaks.resize(count); }
   void Clear() override;
   void ClearResult() { Clear(); }
   void InvalidateResult();  // unsets all values of all peaks
@@ -94,7 +94,7 @@ class CPeakFinderResult
  private:
   bool KeepFirstPeaks(ENUM_SORTCRITERIA order, std::size_t count);
 
-  std::vector<tagPeakFinderResult> m_vResult;
+  std::vector<tagPeakFinderResult> m_peaks;
 };
 
 }  // namespace ZELM::QTX

@@ -41,7 +41,7 @@ void CPeakFinderResult::GetAsXML(std::ostream& out, bool withWidthAndSNRatio, un
 
   out << "<?xml version=\"1.0\"?>\n";
   out << '<' << s_XML_Root << " creator=\"" << EscapeMarkup(creator.c_str(), true) << "\">\n";
-  for (const tagPeakFinderResult& peak : m_vResult) {
+  for (const tagPeakFinderResult& peak : m_peaks) {
     out.precision(12);
     out << '<' << s_XML_Peak << ">\n";
     write("meth", std::to_string(method));

@@ -90,8 +90,7 @@ int SumPeakDetection::PointsOf(double massWidth) const {
   massWidth = std::min(massWidth, 0.05 * MeanMass());
   const double range = m_calibrator->IndexToMass(LastIndex()) - m_calibrator->IndexToMass(0);
   const double points = range == 0.0 ? massWidth : massWidth * LastIndex() / std::abs(range);
-  return std::clamp(SaturatingCast<int>(points + 0.5), 1,
-                    static_cast<int>(m_intensities->size() / 2) + 1);
+  return std::clamp(NearestIndex(points), 1, static_cast<int>(m_intensities->size() / 2) + 1);
 }
 
 int SumPeakDetection::SummationWidth() const {
