@@ -60,8 +60,8 @@ void SortByOrderBits(std::span<Entry>& entries, std::span<Entry>& scratch) {
 
 // Working memory for a stretch of data.
 struct Memory {
-  std::span<Entry> entries;      // two for every value
-  std::span<unsigned int> bits;  // one bit for every value
+  std::span<Entry> sorted, ranks;  // one entry each for every value
+  std::span<unsigned int> bits;    // one bit for every value
 };
 
 // A stretch of data in ascending order.
@@ -69,8 +69,8 @@ class RankedData {
  public:
   RankedData(std::span<const double> data, Memory memory)
       : m_data(data),
-        m_sorted(memory.entries.first(data.size())),
-        m_ranks(memory.entries.last(data.size())) {
+        m_sorted(memory.sorted.first(data.size())),
+        m_ranks(memory.ranks.first(data.size())) {
     std::uint64_t smallest = ~std::uint64_t{0}, largest = 0;
     for (const double value : data) {
       smallest = std::min(smallest, OrderedBits(value));
@@ -197,7 +197,7 @@ void FindQuantiles(std::span<const double> data, unsigned int blockSize, double 
   const unsigned int rank = RankOfLevel(blockSize, level);
   const bool isMeanOfTwo = blockSize % 2 == 0 && level > 0.0 && rank + 1 < blockSize;
   const std::size_t windowCount = data.size() - blockSize + 1;
-  const std::size_t windowsTogether = memory.entries.size() / 2 - blockSize + 1;
+  const std::size_t windowsTogether = memory.sorted.size() - blockSize + 1;
   for (std::size_t start = 0; start < windowCount; start += windowsTogether) {
     const std::size_t count = std::min(windowsTogether, windowCount - start);
     const RankedData values(data.subspan(start, count + blockSize - 1), memory);
@@ -223,11 +223,11 @@ CQTXError::ERRORCODES MedianOfAllPoints(const std::vector<double>& data, unsigne
   // Long enough that few values are sorted twice, short enough for the cache.
   const std::size_t sortedTogether =
       std::min(count, std::max<std::size_t>(8000, 4 * std::size_t{blockSize}));
-  std::vector<Entry> entries(2 * sortedTogether);
+  std::vector<Entry> sorted(sortedTogether), ranks(sortedTogether);
   std::vector<unsigned int> bits(sortedTogether / 32 + 1);
   // Not shorter than the data yet, which may be the same vector.
   out.resize(count);
-  FindQuantiles(data, blockSize, level, {entries, bits}, out.data());
+  FindQuantiles(data, blockSize, level, {sorted, ranks, bits}, out.data());
   const std::size_t windowCount = count - blockSize + 1;
   if (fullLength) {
     CentreOnPoints(std::span(out).first(windowCount), blockSize, out);
@@ -283,10 +283,13 @@ CQTXError::ERRORCODES CRunningMedian<double>::RunningMedian(const double* data, 
   if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
   if (blockSize < 2 || n < blockSize) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
 
-  // Room for twice as many values as a window has.
-  const std::span<Entry> entries(reinterpret_cast<Entry*>(nodes), 4 * std::size_t{blockSize});
+  // Both arrays have room for the entries of twice as many values as a window has.
+  static_assert(sizeof(*nodes) == 2 * sizeof(Entry) && sizeof(*sortNodes) == 2 * sizeof(Entry));
+  const std::size_t room = 2 * std::size_t{blockSize};
+  const std::span<Entry> sorted(reinterpret_cast<Entry*>(nodes), room);
+  const std::span<Entry> ranks(reinterpret_cast<Entry*>(sortNodes), room);
   double* const quantiles = fullLength ? windowValues : out;
-  FindQuantiles({data, n}, blockSize, level, {entries, {places, blockSize}}, quantiles);
+  FindQuantiles({data, n}, blockSize, level, {sorted, ranks, {places, blockSize}}, quantiles);
   if (fullLength) {
     CentreOnPoints({quantiles, n - blockSize + 1}, blockSize, {out, n});
   }

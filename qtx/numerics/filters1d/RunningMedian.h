@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
 #include "qtx/foundation/QTXError.h"
@@ -14,13 +13,14 @@ struct CRMNode;
 template <class T>
 struct CRMSortnode;
 
-// Working memory of the running median, for the order of the data.
+// Working memory of the running median: a value with its neighbours in ascending order, and a value
+// with its index in the data.
 template <>
 struct CRMNode<double> {
-  std::uint64_t order[4];
+  double value;
+  unsigned int prev;
+  unsigned int next;
 };
-
-// A value and its index in the data.
 template <>
 struct CRMSortnode<double> {
   double value;
