@@ -5,12 +5,11 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numbers>
 #include <random>
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
-#include "qtx/numerics/GaussianWidth.h"
+#include "qtx/peakfinding/Gaussian_testing.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 
 namespace ZELM::QTX {
@@ -20,12 +19,7 @@ constexpr double kMassPerPoint = 0.01;
 constexpr CAreaWidth::ENUM_STRATEGY kAllStrategies[] = {
     CAreaWidth::STEADY_FLANKS, CAreaWidth::SHOULDERED_FLANKS, CAreaWidth::LEVEL5_LIMITS};
 
-struct Gaussian {
-  double centre, sigma, height;  // in data points
-  double Area() const { return height * sigma * std::sqrt(2.0 * std::numbers::pi); }
-};
-
-// A spectrum with its peaks as a finder leaves them.
+// A spectrum with its peaks as a finder leaves them. Gaussians are given in data points.
 struct Spectrum {
   CCalibrator calibrator{CLinearCalibrationConstants(500.0, kMassPerPoint)};
   std::vector<double> heights;
@@ -35,10 +29,7 @@ struct Spectrum {
   Spectrum(std::size_t size, double baseline, const std::vector<Gaussian>& gaussians)
       : heights(size, baseline) {
     for (const Gaussian& gaussian : gaussians) {
-      for (std::size_t i = 0; i < size; ++i) {
-        const double z = (static_cast<double>(i) - gaussian.centre) / gaussian.sigma;
-        heights[i] += gaussian.height * std::exp(-0.5 * z * z);
-      }
+      gaussian.AddTo(heights);
       AddPeak(static_cast<int>(std::lround(gaussian.centre)), gaussian.centre, gaussian.height);
     }
   }
@@ -76,7 +67,7 @@ TEST(AreaWidth, MeasuresGaussians) {
       for (std::size_t i = 0; i < gaussians.size(); ++i) {
         SCOPED_TRACE(testing::Message() << strategy << ' ' << baseline << ' ' << i);
         const double area = gaussians[i].Area() * kMassPerPoint;
-        const double width = kWidthOfSigma * gaussians[i].sigma * kMassPerPoint;
+        const double width = gaussians[i].Width() * kMassPerPoint;
         EXPECT_NEAR(spectrum[i].m_dArea, area, 0.03 * area);
         // Half the height is meant without baseline, which finders subtract before.
         if (baseline != 0.0) continue;

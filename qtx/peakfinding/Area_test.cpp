@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <limits>
-#include <numbers>
 #include <utility>
 
 #include "qtx/foundation/QTXError.h"
+#include "qtx/peakfinding/Gaussian_testing.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -19,14 +18,14 @@ constexpr CArea::ENUM_STRATEGY kAllStrategies[] = {CArea::CUBICS, CArea::TRAPEZO
                                                    CArea::POINT_CELLS};
 
 TEST(Area, IntegratesAGaussianAboveItsBaseline) {
-  const double height = 250.0, sigma = 4.0, spacing = 0.01;
+  const Gaussian peak{50.3, 4.0, 250.0};
+  const double spacing = 0.01;
   Values x, y;
   for (int i = 0; i <= 100; ++i) {
-    const double z = (i - 50.3) / sigma;
     x.push_back(500.0 + spacing * i);
-    y.push_back(10.0 + 0.5 * i + height * std::exp(-0.5 * z * z));
+    y.push_back(10.0 + 0.5 * i + peak.At(i));
   }
-  const double expected = height * sigma * std::sqrt(2.0 * std::numbers::pi);
+  const double expected = peak.Area();
   int error;
   for (const auto strategy : {CArea::CUBICS, CArea::TRAPEZOIDS, CArea::NO_AREAS}) {
     for (const auto rule : {CArea::LEVELS_AT_LIMITS, CArea::LEVELS_OUTSIDE_LIMITS}) {

@@ -17,8 +17,10 @@ namespace {
 using Index = std::int64_t;
 using Values = std::vector<double>;
 
-constexpr double kSigmaOfWidth = 0.424661;
-constexpr double kWidthOfSigma = 2.35482;
+// Between the full width at half maximum of a Gaussian and its standard deviation. Both are
+// rounded: a width that no fit has changed comes back larger by two parts in ten million.
+constexpr double kRoundedSigmaOfWidth = 0.424661;
+constexpr double kRoundedWidthOfSigma = 2.35482;
 
 // A peak and the data points from `first` to before `end` that it is fitted to.
 struct FittedPeak {
@@ -59,7 +61,7 @@ std::vector<FittedPeak> InAscendingOrder(CPeakFinderResult& list, const Values& 
   peaks.reserve(list.Size());
   const std::vector<tagPeakFinderResult>& records = list.GetResultRef();
   for (auto record = records.rbegin(); record != records.rend(); ++record) {
-    const double sigma = record->m_bWidth ? record->m_dWidth * kSigmaOfWidth
+    const double sigma = record->m_bWidth ? record->m_dWidth * kRoundedSigmaOfWidth
                                           : std::numeric_limits<double>::quiet_NaN();
     FittedPeak& peak = peaks.emplace_back(record->m_dMass, sigma, record->m_dIntensity);
     if (record->m_bStartIdx && record->m_bEndIdx) {
@@ -179,7 +181,7 @@ void CFinderBaseImp::LocEnhanceResult(const Values* x, const Values* y, Values& 
   for (const FittedPeak& peak : peaks) {
     mass.push_back(peak.mass);
     fwhm.push_back(std::isnan(peak.sigma) ? PeakValues::kWidth.Filler()
-                                          : peak.sigma * kWidthOfSigma);
+                                          : peak.sigma * kRoundedWidthOfSigma);
     height.push_back(peak.height);
   }
 }

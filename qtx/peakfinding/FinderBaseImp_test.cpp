@@ -8,7 +8,7 @@
 #include <random>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/GaussianWidth.h"
+#include "qtx/peakfinding/Gaussian_testing.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 
 namespace ZELM::QTX {
@@ -23,13 +23,6 @@ using Values = std::vector<double>;
 constexpr double kFirstMass = 500.0;
 constexpr double kMassPerPoint = 0.02;
 
-struct Gaussian {
-  double mass, sigma, height;
-  double At(double x) const {
-    return height * std::exp(-0.5 * (x - mass) * (x - mass) / sigma / sigma);
-  }
-};
-
 // A finder that has found given peaks in a spectrum.
 class DoneFinder : public CFinderBaseImp {
  public:
@@ -43,13 +36,13 @@ class DoneFinder : public CFinderBaseImp {
 
   // Adds a peak to the spectrum, and what was detected of it to the list.
   tagPeakFinderResult& Add(const Gaussian& real, const Gaussian& detected) {
-    for (std::size_t i = 0; i < x.size(); ++i) y[i] += real.At(x[i]);
+    real.AddTo(y, kFirstMass, kMassPerPoint);
     tagPeakFinderResult peak;
-    peak.Set_Mass(detected.mass);
-    peak.Set_Width(detected.sigma * kWidthOfSigma);
+    peak.Set_Mass(detected.centre);
+    peak.Set_Width(detected.Width());
     peak.Set_Intensity(detected.height);
     const auto index = [&](double distance) {
-      const double i = (detected.mass + distance - kFirstMass) / kMassPerPoint;
+      const double i = (detected.centre + distance - kFirstMass) / kMassPerPoint;
       return std::clamp(std::floor(i), 0.0, double(x.size() - 1));
     };
     peak.Set_StartIdx(index(-3.0 * detected.sigma));
@@ -94,7 +87,7 @@ TEST(FinderBaseImp, FindsTheLeastSquaresOfACrowdedGroup) {
   DoneFinder finder(400);
   for (int i = 0; i < 5; ++i) {
     const Gaussian real{503.0 + 0.3 * i, 0.1, 300.0 + 100.0 * (i % 2)};
-    finder.Add(real, {real.mass + 0.02, 0.12, real.height + 40.0});
+    finder.Add(real, {real.centre + 0.02, 0.12, real.height + 40.0});
   }
   for (double& height : finder.y) height += noise(random);
   ASSERT_EQ(finder.Refine(), CQTXError::QTX_OK);
@@ -134,7 +127,7 @@ TEST(FinderBaseImp, RefinesLongChains) {
   DoneFinder finder(2400);
   for (int i = 0; i < kCount; ++i) {
     const Gaussian real{502.0 + 0.4 * i, 0.05, 10000.0 - 70.0 * i};
-    finder.Add(real, {real.mass + 0.01, 0.055, real.height + 10.0});
+    finder.Add(real, {real.centre + 0.01, 0.055, real.height + 10.0});
   }
   ASSERT_EQ(finder.Refine(), CQTXError::QTX_OK);
   for (int i = 0; i < kCount; ++i) {
@@ -154,7 +147,7 @@ TEST(FinderBaseImp, GivesImplausiblePeaksNoHeight) {
     ASSERT_EQ(finder.Refine(), CQTXError::QTX_OK);
     EXPECT_THAT(finder.mass, ElementsAre(510.0));
     EXPECT_THAT(finder.height, ElementsAre(0.0));
-    EXPECT_NEAR(finder.fwhm[0], peak.sigma * kWidthOfSigma, 1e-6);
+    EXPECT_NEAR(finder.fwhm[0], peak.Width(), 1e-6);
   }
 }
 

@@ -14,6 +14,8 @@ namespace {
 
 // The sums on one side of a place take this part of the peak width.
 constexpr double kSummedPart = 0.8;
+// The summation width in data points when nothing says how wide the peaks are.
+constexpr int kDefaultSummationWidth = 2;
 
 bool HasUsableConstants(const CCalibrator& calibrator) {
   const std::unique_ptr<CCalibrationConstants> constants(calibrator.GetCalibConstants());
@@ -87,7 +89,8 @@ double SumPeakDetection::MeanMass() const {
 }
 
 int SumPeakDetection::PointsOf(double massWidth) const {
-  massWidth = std::min(massWidth, 0.05 * MeanMass());
+  constexpr double kLargestPartOfMass = 0.05;
+  massWidth = std::min(massWidth, kLargestPartOfMass * MeanMass());
   const double range = m_calibrator->IndexToMass(LastIndex()) - m_calibrator->IndexToMass(0);
   const double points = range == 0.0 ? massWidth : massWidth * LastIndex() / std::abs(range);
   return std::clamp(NearestIndex(points), 1, static_cast<int>(m_intensities->size() / 2) + 1);
@@ -96,11 +99,11 @@ int SumPeakDetection::PointsOf(double massWidth) const {
 int SumPeakDetection::SummationWidth() const {
   int points = 0;
   m_settings.Get_SummationWidth(points);
-  return points > 0 ? points : 2;
+  return points > 0 ? points : kDefaultSummationWidth;
 }
 
 void SumPeakDetection::SetDefaultSummationWidth() {
-  int points = 2, minimum = 0, steps;
+  int points = kDefaultSummationWidth, minimum = 0, steps;
   if (m_settings.Get_SummationWidth(points)) return;
 
   double resolution, width, endWidth;

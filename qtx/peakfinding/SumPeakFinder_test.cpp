@@ -11,6 +11,7 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/Gaussian_testing.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderImp.h"
 
@@ -21,10 +22,6 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using ::testing::SizeIs;
 
-struct Gaussian {
-  double mass, height, sigma;
-};
-
 // 100 data points for each unit of mass, from 1000 to 1050.
 constexpr double kStep = 0.01;
 constexpr std::size_t kPoints = 5001;
@@ -32,14 +29,9 @@ CCalibrator Calibrator() { return CCalibrator(CLinearCalibrationConstants(1000.0
 
 std::vector<double> Spectrum(const std::vector<Gaussian>& peaks) {
   std::vector<double> intensities(kPoints, 0.0);
-  for (std::size_t i = 0; i < kPoints; ++i) {
-    for (const Gaussian& peak : peaks) {
-      const double distance = (1000.0 + kStep * static_cast<double>(i) - peak.mass) / peak.sigma;
-      intensities[i] += peak.height * std::exp(-0.5 * distance * distance);
-    }
-    // Sums of such values are exact, from whichever side they are added up.
-    intensities[i] = std::round(intensities[i] * 1024.0) / 1024.0;
-  }
+  for (const Gaussian& peak : peaks) peak.AddTo(intensities, 1000.0, kStep);
+  // Sums of such values are exact, from whichever side they are added up.
+  for (double& intensity : intensities) intensity = std::round(intensity * 1024.0) / 1024.0;
   return intensities;
 }
 
@@ -81,11 +73,11 @@ std::vector<double> Masses(const std::vector<tagPeakFinderResult>& peaks) {
 }
 
 TEST(SumPeakFinder, MeasuresGaussianPeaks) {
-  const std::vector<Gaussian> truth = {{1000.2, 300.0, 0.04},     // at the start
-                                       {1003.004, 1000.0, 0.05},  // alone
-                                       {1010.5, 200.0, 0.05},     // two that overlap
-                                       {1010.75, 150.0, 0.05},
-                                       {1049.7, 100.0, 0.05}};  // at the end
+  const std::vector<Gaussian> truth = {{1000.2, 0.04, 300.0},     // at the start
+                                       {1003.004, 0.05, 1000.0},  // alone
+                                       {1010.5, 0.05, 200.0},     // two that overlap
+                                       {1010.75, 0.05, 150.0},
+                                       {1049.7, 0.05, 100.0}};  // at the end
   std::vector<double> intensities = Spectrum(truth);
   CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
   CPeakFinderResult found;
@@ -98,13 +90,12 @@ TEST(SumPeakFinder, MeasuresGaussianPeaks) {
   ASSERT_THAT(found.GetResultRef(), SizeIs(truth.size()));
   for (std::size_t i = 0; i < truth.size(); ++i) {
     const tagPeakFinderResult& peak = found.GetResultRef()[i];
-    const auto& [mass, height, sigma] = truth[i];
-    EXPECT_NEAR(peak.m_dMass, mass, 0.1 * kStep);
+    const double height = truth[i].height;
+    EXPECT_NEAR(peak.m_dMass, truth[i].centre, 0.1 * kStep);
     EXPECT_NEAR(peak.m_dIntensity, height, 0.01 * height);
     EXPECT_NEAR(peak.m_dSNRatio, height, 0.01 * height);
-    EXPECT_NEAR(peak.m_dWidth, 2.35482 * sigma, 0.01 * sigma * 2.35482);
-    const double area = height * sigma * std::sqrt(2.0 * std::numbers::pi);
-    EXPECT_NEAR(peak.m_dArea, area, 0.01 * area);
+    EXPECT_NEAR(peak.m_dWidth, truth[i].Width(), 0.01 * truth[i].Width());
+    EXPECT_NEAR(peak.m_dArea, truth[i].Area(), 0.01 * truth[i].Area());
     EXPECT_EQ(peak.m_dStartIntensity, intensities[static_cast<std::size_t>(peak.m_dStartIdx)]);
     EXPECT_FALSE(peak.m_bBaseline || peak.m_bGoodness);
   }
@@ -114,7 +105,7 @@ TEST(SumPeakFinder, MeasuresGaussianPeaks) {
 
 TEST(SumPeakFinder, FindsTheSamePeaksInMirroredData) {
   std::vector<double> intensities =
-      Spectrum({{1010.0, 500.0, 0.05}, {1010.2, 200.0, 0.06}, {1030.007, 100.0, 0.04}});
+      Spectrum({{1010.0, 0.05, 500.0}, {1010.2, 0.06, 200.0}, {1030.007, 0.04, 100.0}});
   const auto peaks = Detect(Settings(), intensities);
   std::ranges::reverse(intensities);
   auto mirrored = Detect(Settings(), intensities);
@@ -130,7 +121,7 @@ TEST(SumPeakFinder, FindsTheSamePeaksInMirroredData) {
 }
 
 TEST(SumPeakFinder, TakesTheBaselineOffFirst) {
-  std::vector<double> intensities = Spectrum({{1010.0, 500.0, 0.05}, {1040.0, 200.0, 0.05}});
+  std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}, {1040.0, 0.05, 200.0}});
   AddSlope(intensities);
   CSumPeakFinderParameter settings = Settings();
   const CMedianBaseLineParameter baseLine;
@@ -145,7 +136,7 @@ TEST(SumPeakFinder, TakesTheBaselineOffFirst) {
 
 TEST(SumPeakFinder, FindsWhatTheLimitsAllow) {
   const std::vector<double> intensities =
-      Spectrum({{1010.0, 500.0, 0.05}, {1020.0, 40.0, 0.05}, {1030.0, 1000.0, 0.05}});
+      Spectrum({{1010.0, 0.05, 500.0}, {1020.0, 0.05, 40.0}, {1030.0, 0.05, 1000.0}});
   const auto masses = [&](auto change) {
     CSumPeakFinderParameter settings = Settings();
     change(settings);
@@ -188,7 +179,7 @@ TEST(SumPeakFinder, KeepsTheSummationWidthOfItsFirstDetection) {
   CSumPeakFinderImp finder(settings);
   const auto summationWidth = [&] {
     int points = 0, error;
-    std::vector<double> intensities = Spectrum({{1010.0, 500.0, 0.05}});
+    std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}});
     finder.Detect(nullptr, &intensities, error);
     finder.GetParameters().Get_SummationWidth(points);
     return points;
@@ -202,7 +193,7 @@ TEST(SumPeakFinder, KeepsTheSummationWidthOfItsFirstDetection) {
 }
 
 TEST(SumPeakFinder, FollowsWidthsThatGrowAlongTheSpectrum) {
-  const std::vector<double> intensities = Spectrum({{1005.0, 500.0, 0.04}, {1045.0, 500.0, 0.08}});
+  const std::vector<double> intensities = Spectrum({{1005.0, 0.04, 500.0}, {1045.0, 0.08, 500.0}});
   const auto detect = [&](int steps) {
     CSumPeakFinderParameter settings = Settings();
     settings.Set_VaryingPeakWidth(0.09, 0.19, steps);
@@ -219,7 +210,7 @@ TEST(SumPeakFinder, FollowsWidthsThatGrowAlongTheSpectrum) {
 }
 
 TEST(SumPeakFinder, HandsOutTheNoiseThatItUsed) {
-  std::vector<double> intensities = Spectrum({{1010.0, 500.0, 0.05}});
+  std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}});
   const auto noiseOf = [&](const CSumPeakFinderParameter& settings) {
     int error;
     CFunction noise(CFunction::FM_CONSTANT, {0.0, 1.0}, {7.0}, error);
@@ -239,7 +230,7 @@ TEST(SumPeakFinder, HandsOutTheNoiseThatItUsed) {
 TEST(SumPeakFinder, LeavesOutWhatIsNotWanted) {
   CSumPeakFinderParameter settings = Settings();
   settings.Set_AreaStrategy(CArea::NO_AREAS);
-  auto peaks = Detect(settings, Spectrum({{1010.0, 500.0, 0.05}}));
+  auto peaks = Detect(settings, Spectrum({{1010.0, 0.05, 500.0}}));
   ASSERT_THAT(peaks, SizeIs(1));
   EXPECT_TRUE(peaks[0].m_bWidth && !peaks[0].m_bArea && !peaks[0].m_bStartIdx);
 
@@ -247,14 +238,14 @@ TEST(SumPeakFinder, LeavesOutWhatIsNotWanted) {
   CSumPeakFinderParameter bare;
   bare.Set_CalculateArea(false);
   bare.Set_CalculateWidth(false);
-  peaks = Detect(bare, Spectrum({{1010.0, 500.0, 0.05}}));
+  peaks = Detect(bare, Spectrum({{1010.0, 0.05, 500.0}}));
   ASSERT_THAT(peaks, SizeIs(1));
   EXPECT_TRUE(peaks[0].m_bDoubleIndex && peaks[0].m_bIntensity);
   EXPECT_FALSE(peaks[0].m_bMass || peaks[0].m_bSNRatio || peaks[0].m_bWidth);
 }
 
 TEST(SumPeakFinder, CountsIntensitiesFromTheLineBetweenTheLimits) {
-  std::vector<double> intensities = Spectrum({{1010.0, 500.0, 0.05}});
+  std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}});
   for (double& intensity : intensities) intensity += 100.0;
   CSumPeakFinderParameter settings = Settings();
   settings.Set_AreaBaseline(CArea::LEVELS_AT_LIMITS);
@@ -287,12 +278,12 @@ TEST(SumPeakFinder, LowersIntensitiesToTheirAreas) {
   CSumPeakFinderParameter withoutNoise;
   withoutNoise.Set_Calibrator(Calibrator());
   withoutNoise.Set_IntensitiesFromAreaWidth(true);
-  EXPECT_THAT(Detect(withoutNoise, Spectrum({{1010.0, 500.0, 0.05}})), SizeIs(1));
+  EXPECT_THAT(Detect(withoutNoise, Spectrum({{1010.0, 0.05, 500.0}})), SizeIs(1));
 }
 
 TEST(SumPeakFinder, SearchesForWideAndNarrowPeaks) {
   const std::vector<double> intensities = Spectrum(
-      {{1010.0, 500.0, 0.4}, {1020.0, 500.0, 0.03}, {1020.25, 400.0, 0.03}, {1020.5, 500.0, 0.03}});
+      {{1010.0, 0.4, 500.0}, {1020.0, 0.03, 500.0}, {1020.25, 0.03, 400.0}, {1020.5, 0.03, 500.0}});
   CSumPeakFinderParameter settings = Settings();
   settings.Set_Resolution(1100.0, 2);
   EXPECT_THAT(Detect(settings, intensities), SizeIs(2));
@@ -310,7 +301,7 @@ TEST(SumPeakFinder, SearchesForWideAndNarrowPeaks) {
 
 TEST(SumPeakFinder, TakesCentroidsAboveACutLevel) {
   // A tail on one side moves the centre of mass less, the higher the cut level.
-  const std::vector<double> intensities = Spectrum({{1010.0, 500.0, 0.05}, {1010.08, 100.0, 0.08}});
+  const std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}, {1010.08, 0.08, 100.0}});
   const auto measure = [&](double percent) {
     CSumPeakFinderParameter settings = Settings();
     settings.Set_CentroidPercent(percent);
@@ -331,9 +322,9 @@ TEST(SumPeakFinder, JoinsOverlappingPeaks) {
     CSumPeakFinderParameter settings = Settings(0.2);
     settings.Set_CentroidPercent(50.0);
     settings.Set_CentroidMultiplePeaks(true);
-    return Masses(Detect(settings, Spectrum({{1010.0, 100.0, 0.1},
-                                             {secondMass, secondHeight, 0.1},
-                                             {secondMass + 1.0, thirdHeight, 0.1}})));
+    return Masses(Detect(settings, Spectrum({{1010.0, 0.1, 100.0},
+                                             {secondMass, 0.1, secondHeight},
+                                             {secondMass + 1.0, 0.1, thirdHeight}})));
   };
   EXPECT_THAT(masses(1011.0, 80.0, 0.0), ElementsAre(1010.4));  // their common centre
   EXPECT_THAT(masses(1012.0, 80.0, 0.0), ElementsAre(1010.0, 1012.0));
@@ -348,14 +339,14 @@ TEST(SumPeakFinder, EndsCentroidsInValleys) {
   settings.Set_CentroidMultiplePeaks(true);
   settings.Set_CentroidMultiplePeaksConsiderValleys(true);
   const auto peaks =
-      Detect(settings, Spectrum({{1010.0, 500.0, 0.05}, {1010.3, 400.0, 0.05}, {1020, 9.0, 0.05}}));
+      Detect(settings, Spectrum({{1010.0, 0.05, 500.0}, {1010.3, 0.05, 400.0}, {1020, 0.05, 9.0}}));
   ASSERT_THAT(Masses(peaks), ElementsAre(1010.0, 1010.3, 1020.0));
   EXPECT_NEAR(peaks[1].m_dMass, 1010.3, 0.001);
   EXPECT_NEAR(peaks[1].m_dWidth, 0.1177, 0.002);
 }
 
 TEST(SumPeakFinder, RefinesItsPeaksByAFit) {
-  const std::vector<Gaussian> truth = {{1010.004, 500.0, 0.05}, {1010.197, 400.0, 0.05}};
+  const std::vector<Gaussian> truth = {{1010.004, 0.05, 500.0}, {1010.197, 0.05, 400.0}};
   std::vector<double> masses;
   const std::vector<double> intensities = Spectrum(truth);
   Calibrator().IndexToMass(0, kPoints - 1, masses);
@@ -368,9 +359,9 @@ TEST(SumPeakFinder, RefinesItsPeaksByAFit) {
   const auto peaks = PeaksOf(finder);
   ASSERT_THAT(peaks, SizeIs(2));
   for (int i : {0, 1}) {  // descending
-    EXPECT_NEAR(peaks[i].m_dMass, truth[1 - i].mass, 1e-4);
+    EXPECT_NEAR(peaks[i].m_dMass, truth[1 - i].centre, 1e-4);
     EXPECT_NEAR(peaks[i].m_dIntensity, truth[1 - i].height, 0.1);
-    EXPECT_NEAR(peaks[i].m_dWidth, 2.35482 * truth[1 - i].sigma, 1e-4);
+    EXPECT_NEAR(peaks[i].m_dWidth, truth[1 - i].Width(), 1e-4);
   }
   finder.EnhanceResult(nullptr, &intensities, error);
   EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_ARRAY);
@@ -378,7 +369,7 @@ TEST(SumPeakFinder, RefinesItsPeaksByAFit) {
 
 TEST(SumPeakFinder, LooksForSinglePeaksInAPreparedSpectrum) {
   std::vector<double> intensities = Spectrum(
-      {{1010.0, 500.0, 0.05}, {1010.4, 200.0, 0.05}, {1030.0, 100.0, 0.05}, {1045.0, 50.0, 0.05}});
+      {{1010.0, 0.05, 500.0}, {1010.4, 0.05, 200.0}, {1030.0, 0.05, 100.0}, {1045.0, 0.05, 50.0}});
   AddSlope(intensities);
   CSumPeakFinderParameter settings = Settings();
   const CMedianBaseLineParameter baseLine;
@@ -445,7 +436,7 @@ TEST(SumPeakFinder, TakesRawCounts) {
 }
 
 TEST(SumPeakFinder, RefusesWhatItCannotUse) {
-  std::vector<double> none, intensities = Spectrum({{1010.0, 500.0, 0.05}});
+  std::vector<double> none, intensities = Spectrum({{1010.0, 0.05, 500.0}});
   int error;
   CSumPeakFinderImp finder(Settings());
   finder.SetParameter(CMedianBaseLineParameter(), error);

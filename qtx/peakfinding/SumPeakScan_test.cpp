@@ -3,8 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <limits>
+
+#include "qtx/peakfinding/Gaussian_testing.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -45,14 +46,6 @@ SummationWidths Everywhere(const std::vector<double>& intensities, unsigned int 
 
 const std::vector<double> kPeak = {0, 0, 0, 0, 0, 1, 4, 9, 4, 1, 0, 0, 0, 0, 0};
 const std::vector<double> kTwoPeaks = {0, 0, 0, 0, 0, 1, 4, 9, 4, 1, 0, 0, 2, 6, 3, 1, 0, 0, 0, 0};
-
-// A Gaussian around a place; smooth, so that its top is where the sums say.
-void AddPeak(std::vector<double>& intensities, double place, double height, double sigma) {
-  for (std::size_t i = 0; i < intensities.size(); ++i) {
-    const double distance = (static_cast<double>(i) - place) / sigma;
-    intensities[i] += height * std::exp(-0.5 * distance * distance);
-  }
-}
 
 TEST(SumPeakScan, FindsTopsBetweenDataPoints) {
   CSumPeakFinderResult peaks = Scan(kPeak, Everywhere(kPeak, 2));
@@ -143,7 +136,7 @@ std::vector<double> TopsByBruteForce(const std::vector<double>& y, int first, in
 
 TEST(SumPeakScan, WidensItsSumsFromSegmentToSegment) {
   std::vector<double> intensities(120, 0.0);
-  for (const double place : {15.3, 55.6, 95.4}) AddPeak(intensities, place, 100.0, 3.0);
+  for (const double place : {15.3, 55.6, 95.4}) Gaussian{place, 3.0, 100.0}.AddTo(intensities);
   const CSumPeakFinderResult peaks = Scan(intensities, {{0, 40, 80, 119}, {3, 2, 5}});
   const std::vector<double> narrow = TopsByBruteForce(intensities, 3, 77, 3);
   const std::vector<double> wide = TopsByBruteForce(intensities, 77, 114, 5);
@@ -165,7 +158,7 @@ TEST(SumPeakScan, FindsTheTopAtTheEndOfASegment) {
 TEST(SumPeakScan, FindsThePeaksBehindValuesThatAreNoNumbers) {
   for (const double culprit : {kNaN, kInfinity, -kInfinity, 1e308}) {
     std::vector<double> intensities(200, 0.0);
-    for (const double place : {30.0, 100.0, 170.0}) AddPeak(intensities, place, 100.0, 3.0);
+    for (const double place : {30.0, 100.0, 170.0}) Gaussian{place, 3.0, 100.0}.AddTo(intensities);
     intensities[60] = intensities[62] = intensities[130] = culprit;
     const CSumPeakFinderResult peaks =
         Scan(intensities, Everywhere(intensities, 4), {.maximumIntensity = 1000.0});
