@@ -62,15 +62,15 @@ class CSlidingBaseLineParameter
   void Set_GuessedNoise(double noise) { m_own.guessedNoise.Set(noise); }
   bool Get_GuessedNoise(double& noise) const { return m_own.guessedNoise.Get(noise); }
 
-  // The noise to start with is at least this.
-  void Set_MinimalNoise(double noise) { m_own.minimalNoise.Set(noise); }
-  bool Get_MinimalNoise(double& noise) const { return m_own.minimalNoise.Get(noise); }
-
   // Kept for the caller; the filter reads neither.
   void Set_Average(double average) { m_own.average.Set(average); }
   bool Get_Average(double& average) const { return m_own.average.Get(average); }
   void Set_Noise(double noise) { m_own.noise.Set(noise); }
   bool Get_Noise(double& noise) const { return m_own.noise.Get(noise); }
+
+  // The noise to start with is at least this.
+  void Set_MinimalNoise(double noise) { m_own.minimalNoise.Set(noise); }
+  bool Get_MinimalNoise(double& noise) const { return m_own.minimalNoise.Get(noise); }
 
   // How long the signal stays outside a band before the band widens, as a part of the averaging
   // width: 0.1 below and 0.6 above by default.

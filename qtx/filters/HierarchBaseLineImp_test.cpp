@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <functional>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"

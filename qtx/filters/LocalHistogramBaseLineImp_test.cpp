@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <random>
 
 #include "qtx/filters/SpectrumWithBaseLine_testing.h"
 

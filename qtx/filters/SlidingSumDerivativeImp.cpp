@@ -1,6 +1,7 @@
 #include "qtx/filters/SlidingSumDerivativeImp.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <span>
 
 namespace ZELM::QTX {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <vector>
 
 #include "qtx/filters/SmoothingFilterImp.h"
 

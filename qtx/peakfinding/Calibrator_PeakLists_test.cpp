@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
