@@ -23,7 +23,6 @@ void CCalculateHistogramNoiseV2::Filter(std::vector<double>* in, std::vector<dou
 
   CHistogramNoiseV2::Options options;
   options.minimalNoise = 1.0;
-  options.instrumentMode = static_cast<E_INSTRUMENTMODE>(2);
   double averageNoise = 0.0;
   CFunction noise;
   CHistogramNoiseV2().CalculateNoise(*in, *out, startMass, endMass, options, averageNoise, noise);
