@@ -7,8 +7,6 @@
 #include <cstdint>
 #include <numeric>
 
-#include "qtx/numerics/functions/FixedElementFunction.h"
-
 namespace ZELM::QTX {
 namespace {
 
@@ -47,26 +45,25 @@ int CHaarSmoothImp::Smooth(std::vector<double>& signal) {
   m_parameter.Get_CompressionRate(rate);
   if (signal.empty() || rate >= 1.0) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
 
-  std::vector<double> positions(signal.size());
-  std::iota(positions.begin(), positions.end(), 0.0);
+  m_positions.resize(signal.size());
+  std::iota(m_positions.begin(), m_positions.end(), 0.0);
   CCalibrator* calibrator = nullptr;
   if (m_parameter.Get_Calibrator(calibrator)) {
-    const std::vector<double> indices = positions;
-    calibrator->DIndexToMass(indices, positions);
+    const std::vector<double> indices = m_positions;
+    calibrator->DIndexToMass(indices, m_positions);
   }
 
   int error = CQTXError::QTX_OK;
-  CFixedElementFunction function(CFixedElementFunction::HAAR);
-  function.Init(positions, signal, error);
+  m_function.Init(m_positions, signal, error);
+  m_coefficients = m_function.GetCoefficients();
   const double threshold =
-      CompressionThreshold(function.GetCoefficients(), rate * static_cast<double>(signal.size()));
-  std::vector<double> coefficients = function.GetCoefficients();
+      CompressionThreshold(m_coefficients, rate * static_cast<double>(signal.size()));
   // The last coefficient is the mean.
   std::replace_if(
-      coefficients.begin(), coefficients.end() - 1,
+      m_coefficients.begin(), m_coefficients.end() - 1,
       [threshold](double c) { return std::abs(c) < threshold; }, 0.0);
-  function.SetCoefficients(std::move(coefficients));
-  function.Values(positions, signal);
+  m_function.SetCoefficients(m_coefficients);
+  m_function.Values(m_positions, signal);
   return error;
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <vector>
+
 #include "qtx/filters/SmoothingFilterImp.h"
+#include "qtx/numerics/functions/FixedElementFunction.h"
 
 namespace ZELM::QTX {
 
@@ -9,6 +12,11 @@ namespace ZELM::QTX {
 class CHaarSmoothImp : public SignalSmoothing<CHaarSmoothParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
+
+ private:
+  // They keep their memory between calls.
+  std::vector<double> m_positions, m_coefficients;
+  CFixedElementFunction m_function{CFixedElementFunction::HAAR};
 };
 
 }  // namespace ZELM::QTX

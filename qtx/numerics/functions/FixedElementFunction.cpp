@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <utility>
 
 #include "qtx/numerics/functions/NodeElements.h"
 
@@ -16,8 +15,7 @@ std::size_t HaarIntervals(std::size_t nodes) {
 }
 
 // Extends the nodes to those of the Haar grid by reflection at the last one.
-void ExtendGrid(FunctionNodes& nodes) {
-  auto& [x, y] = nodes;
+void ExtendGrid(std::vector<double>& x, std::vector<double>& y) {
   if (x.size() == 1) {
     x.push_back(x[0] + 1.0);
     y.push_back(y[0]);
@@ -31,11 +29,11 @@ void ExtendGrid(FunctionNodes& nodes) {
   }
 }
 
-// The Haar coefficients of the values at the nodes of a grid, by the means and the differences of
-// the two ends of each interval. Uses the values up.
-std::vector<double> HaarTransform(std::span<double> y) {
+// Writes the Haar coefficients of the values at the nodes of a grid, by the means and the
+// differences of the two ends of each interval. Uses the values up.
+void HaarTransform(std::span<double> y, std::vector<double>& coefficients) {
   const std::size_t intervals = y.size() - 1;
-  std::vector<double> coefficients(2 * intervals);
+  coefficients.resize(2 * intervals);
   const std::span<double> sums = y.first(intervals);
   for (std::size_t k = 0; k < intervals; ++k) {
     coefficients[intervals - 1 + k] = 0.25 * (y[k] - y[k + 1]);
@@ -51,7 +49,6 @@ std::vector<double> HaarTransform(std::span<double> y) {
     }
   }
   coefficients.back() = sums[0] / std::sqrt(static_cast<double>(intervals));
-  return coefficients;
 }
 
 // Writes the sum of the mean and all wavelets but the finest, on each interval.
@@ -73,25 +70,25 @@ void SumCoarseWavelets(std::span<const double> coefficients, std::span<double> s
 
 void CFixedElementFunction::Init(const std::vector<double>& x, const std::vector<double>& y,
                                  int& /*error*/) {
+  if (m_elementType != HAAR || x.empty()) {
+    CopyAscending(x, y, m_x, m_coefficients);
+    m_coarseSums.clear();
+    return;
+  }
   // For long signals fresh memory is what costs most: the nodes grow in place, and the sums take
   // over the memory of the values.
-  const bool isHaar = m_elementType == HAAR && !x.empty();
-  FunctionNodes nodes(x, y, isHaar ? HaarIntervals(x.size()) + 1 : 0);
-  std::vector<double> coarseSums;
-  if (isHaar) {
-    ExtendGrid(nodes);
-    coarseSums = std::move(nodes.y);
-    nodes.y = HaarTransform(coarseSums);
-    SumCoarseWavelets(nodes.y, coarseSums);
-  }
-  m_x = std::move(nodes.x);
-  m_coefficients = std::move(nodes.y);
-  m_coarseSums = std::move(coarseSums);
+  m_x.reserve(HaarIntervals(x.size()) + 1);
+  m_coarseSums.reserve(HaarIntervals(x.size()) + 1);
+  CopyAscending(x, y, m_x, m_coarseSums);
+  ExtendGrid(m_x, m_coarseSums);
+  HaarTransform(m_coarseSums, m_coefficients);
+  SumCoarseWavelets(m_coefficients, m_coarseSums);
 }
 
-void CFixedElementFunction::SetCoefficients(std::vector<double> coefficients) {
-  coefficients.resize(m_coefficients.size());
-  m_coefficients = std::move(coefficients);
+void CFixedElementFunction::SetCoefficients(const std::vector<double>& coefficients) {
+  const std::size_t count = m_coefficients.size();
+  m_coefficients = coefficients;
+  m_coefficients.resize(count);
   if (!m_coarseSums.empty()) SumCoarseWavelets(m_coefficients, m_coarseSums);
 }
 

@@ -32,12 +32,12 @@ class CFixedElementFunction final : public CFunctionImp {
 
   explicit CFixedElementFunction(int elementType) : m_elementType(elementType) {}
 
-  // Fits the elements through the nodes. The error is left alone; std::invalid_argument when there
-  // are fewer values than nodes.
+  // Fits the elements through the nodes, in the memory of those before them. The error is left
+  // alone; std::invalid_argument when there are fewer values than nodes.
   void Init(const std::vector<double>& x, const std::vector<double>& y, int& error);
 
   // As many coefficients as GetCoefficients() gives; missing ones count as 0.
-  void SetCoefficients(std::vector<double> coefficients);
+  void SetCoefficients(const std::vector<double>& coefficients);
   const std::vector<double>& GetCoefficients() const { return m_coefficients; }
 
   // The values at as many positions as both vectors hold.

@@ -22,12 +22,10 @@ std::vector<double> Padded(std::vector<double> values, std::size_t count) {
 
 }  // namespace
 
-FunctionNodes::FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values,
-                             std::size_t capacity) {
+void CopyAscending(const std::vector<double>& nodes, const std::vector<double>& values,
+                   std::vector<double>& x, std::vector<double>& y) {
   const std::size_t n = nodes.size();
   RequireValues(values, n);
-  x.reserve(capacity);
-  y.reserve(capacity);
   x.assign(nodes.begin(), nodes.end());
   y.assign(values.begin(), values.begin() + n);
   if (std::ranges::is_sorted(x, AscendingNaNLast())) return;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -14,11 +13,15 @@ namespace ZELM::QTX {
 // values, except that a spline continues its end pieces; without nodes they are 0. Their
 // constructors throw std::invalid_argument when values are missing.
 
-// Nodes by ascending x with a value each. The constructor sorts those that are not in order, and
-// leaves room for as many nodes as `capacity` says.
+// Copies nodes and their values into x and y by ascending x.
+void CopyAscending(const std::vector<double>& nodes, const std::vector<double>& values,
+                   std::vector<double>& x, std::vector<double>& y);
+
+// Nodes by ascending x with a value each. The constructor sorts those that are not in order.
 struct FunctionNodes {
-  FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values,
-                std::size_t capacity = 0);
+  FunctionNodes(const std::vector<double>& nodes, const std::vector<double>& values) {
+    CopyAscending(nodes, values, x, y);
+  }
 
   std::vector<double> x, y;
 };
