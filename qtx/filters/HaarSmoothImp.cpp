@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 #include <numeric>
+#include <span>
 
 namespace ZELM::QTX {
 namespace {
@@ -55,14 +56,14 @@ int CHaarSmoothImp::Smooth(std::vector<double>& signal) {
 
   int error = CQTXError::QTX_OK;
   m_function.Init(m_positions, signal, error);
-  m_coefficients = m_function.GetCoefficients();
   const double threshold =
-      CompressionThreshold(m_coefficients, rate * static_cast<double>(signal.size()));
-  // The last coefficient is the mean.
-  std::replace_if(
-      m_coefficients.begin(), m_coefficients.end() - 1,
-      [threshold](double c) { return std::abs(c) < threshold; }, 0.0);
-  m_function.SetCoefficients(m_coefficients);
+      CompressionThreshold(m_function.GetCoefficients(), rate * static_cast<double>(signal.size()));
+  m_function.ChangeCoefficients([threshold](std::span<double> coefficients) {
+    // The last coefficient is the mean.
+    std::replace_if(
+        coefficients.begin(), coefficients.end() - 1,
+        [threshold](double c) { return std::abs(c) < threshold; }, 0.0);
+  });
   m_function.Values(m_positions, signal);
   return error;
 }

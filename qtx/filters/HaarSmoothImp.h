@@ -15,7 +15,7 @@ class CHaarSmoothImp : public SignalSmoothing<CHaarSmoothParameter> {
 
  private:
   // They keep their memory between calls.
-  std::vector<double> m_positions, m_coefficients;
+  std::vector<double> m_positions;
   CFixedElementFunction m_function{CFixedElementFunction::HAAR};
 };
 

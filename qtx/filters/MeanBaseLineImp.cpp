@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <utility>
 
 #include "qtx/filters/SpectrumAxis.h"
 #include "qtx/numerics/Averages.h"
@@ -20,13 +19,11 @@ void CMeanBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y
   const auto& [baseLine, noise] =
       m_estimator.Estimate(*y, *calibrator, VarianceNoiseEstimator::kAnyIntensity);
   calibrator->IndexToMass(0, static_cast<int>(y->size()) - 1, m_masses);
-  CFunction noiseFunction(CFunction::FM_LINEAR, m_masses, noise, error);
-  CFunction baseLineFunction(CFunction::FM_LINEAR, m_masses, baseLine, error);
-
-  std::ranges::transform(*y, baseLine, y->begin(), std::minus());
-  m_result.Set_NoiseFunction(std::move(noiseFunction));
+  // Each is set before the next is built, which takes the memory of the one replaced.
+  m_result.Set_NoiseFunction({CFunction::FM_LINEAR, m_masses, noise, error});
+  m_result.Set_BaseLineFunction({CFunction::FM_LINEAR, m_masses, baseLine, error});
   m_result.Set_Noise(Mean(noise));
-  m_result.Set_BaseLineFunction(std::move(baseLineFunction));
+  std::ranges::transform(*y, baseLine, y->begin(), std::minus());
 }
 
 }  // namespace ZELM::QTX

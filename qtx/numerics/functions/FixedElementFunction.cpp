@@ -86,9 +86,16 @@ void CFixedElementFunction::Init(const std::vector<double>& x, const std::vector
 }
 
 void CFixedElementFunction::SetCoefficients(const std::vector<double>& coefficients) {
-  const std::size_t count = m_coefficients.size();
-  m_coefficients = coefficients;
-  m_coefficients.resize(count);
+  ChangeCoefficients([&](std::span<double> own) {
+    const std::size_t count = std::min(own.size(), coefficients.size());
+    std::copy_n(coefficients.begin(), count, own.begin());
+    std::ranges::fill(own.subspan(count), 0.0);
+  });
+}
+
+void CFixedElementFunction::ChangeCoefficients(
+    const std::function<void(std::span<double>)>& change) {
+  change(m_coefficients);
   if (!m_coarseSums.empty()) SumCoarseWavelets(m_coefficients, m_coarseSums);
 }
 

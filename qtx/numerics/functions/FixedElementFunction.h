@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <span>
 #include <vector>
 
 #include "qtx/numerics/functions/FunctionImp.h"
@@ -39,6 +41,8 @@ class CFixedElementFunction final : public CFunctionImp {
   // As many coefficients as GetCoefficients() gives; missing ones count as 0.
   void SetCoefficients(const std::vector<double>& coefficients);
   const std::vector<double>& GetCoefficients() const { return m_coefficients; }
+  // Changes them in place, without a copy.
+  void ChangeCoefficients(const std::function<void(std::span<double>)>& change);
 
   // The values at as many positions as both vectors hold.
   void Values(const std::vector<double>& x, std::vector<double>& y) const;
