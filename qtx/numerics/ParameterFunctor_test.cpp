@@ -6,6 +6,7 @@
 #include <cmath>
 #include <memory>
 
+#include "qtx/numerics/Axis_testing.h"
 #include "qtx/numerics/LevMarFit.h"
 #include "qtx/numerics/SpectrumFunction.h"
 
@@ -16,12 +17,6 @@ using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::Pointwise;
 using Values = std::vector<double>;
-
-Values Axis(double start, double step, int n) {
-  Values x(n);
-  for (int i = 0; i < n; ++i) x[i] = start + step * i;
-  return x;
-}
 
 // Triples of centre, width and height.
 Values Peaks(const Values& x, const Values& peaks) {

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "qtx/numerics/Axis_testing.h"
 #include "qtx/numerics/LevMarFit.h"
 #include "qtx/numerics/SpectrumFunction.h"
 
@@ -15,12 +16,6 @@ namespace {
 using testing::DoubleNear;
 using testing::Pointwise;
 using Values = std::vector<double>;
-
-Values Axis(double start, double step, int n) {
-  Values x(n);
-  for (int i = 0; i < n; ++i) x[i] = start + step * i;
-  return x;
-}
 
 TEST(PatternFunctor, IsTheSumOfItsPeaksAndMovesAsAWhole) {
   CGaussPatternFunctor gauss({100, 101, 102}, 0.1, {1.0, 0.5});

@@ -6,16 +6,12 @@
 #include <cmath>
 #include <limits>
 
+#include "qtx/numerics/Axis_testing.h"
+
 namespace ZELM::QTX {
 namespace {
 
 using Shapes = CSpectrumFunction;
-
-std::vector<double> Axis(double start, double step, int n) {
-  std::vector<double> x(n);
-  for (int i = 0; i < n; ++i) x[i] = start + step * i;
-  return x;
-}
 
 // The definition of the EMG: a Gaussian convolved with an exponential decay, by Simpson's rule.
 double Convolution(double x, double sigma, double tau) {
