@@ -2,8 +2,11 @@ include(GoogleTest)
 
 # The compile options of everything in this tree. Contraction into fused operations stays off:
 # strict comparisons on running sums decide which peaks exist, so results must not depend on it.
+# Nothing reads errno or the flags of floating-point exceptions; keeping them exact would keep roots
+# and conditions out of vector registers. Giving them up changes no value.
 function(qtx_compile_options target)
-  target_compile_options(${target} PRIVATE -ffp-contract=off -Wall -Wextra -Woverloaded-virtual)
+  target_compile_options(${target} PRIVATE -ffp-contract=off -fno-math-errno -fno-trapping-math
+                                           -Wall -Wextra -Woverloaded-virtual)
   if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     # g++ 12 raises it for the concatenation of strings.
     target_compile_options(${target} PRIVATE -Wno-restrict)
