@@ -3,13 +3,19 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <random>
+
+#include "qtx/filters/SpectrumWithBaseLine_testing.h"
+#include "qtx/numerics/functions/FixedElementFunction.h"
 
 namespace ZELM::QTX {
 namespace {
 
 using ::testing::DoubleNear;
 using ::testing::Each;
+using ::testing::Pointwise;
 
 int Filter(double compressionRate, std::vector<double>& signal) {
   CHaarSmoothParameter settings;
@@ -34,6 +40,29 @@ TEST(HaarSmoothing, KeepsAStepAndLosesTheNoise) {
   // Without any term the mean is left.
   EXPECT_EQ(Filter(0.0, signal), CQTXError::QTX_OK);
   EXPECT_THAT(signal, Each(DoubleNear(signal[0], 1e-9)));
+}
+
+TEST(HaarSmoothing, EqualsTheHaarFunctionWithoutItsSmallCoefficients) {
+  for (const std::size_t size : {2, 3, 6, 1024, 1025, 1026, 3073, 5000}) {
+    for (const double rate : {0.01, 0.3}) {
+      const SpectrumWithBaseLine spectrum(size, 5.0, 1e3);
+      CFixedElementFunction function(CFixedElementFunction::HAAR);
+      int error = 0;
+      function.Init(spectrum.x, spectrum.y, error);
+      std::vector<double> coefficients = function.GetCoefficients();
+      double threshold = 1e16;
+      const auto exceedsHalf = [&](double c) { return std::abs(c) > threshold / 2.0; };
+      while (std::ranges::count_if(coefficients, exceedsHalf) < rate * size) threshold /= 2.0;
+      const auto isSmall = [&](double c) { return std::abs(c) < threshold; };
+      std::replace_if(coefficients.begin(), coefficients.end() - 1, isSmall, 0.0);
+      function.SetCoefficients(coefficients);
+      std::vector<double> expected(size), signal = spectrum.y;
+      function.Values(spectrum.x, expected);
+
+      EXPECT_EQ(Filter(rate, signal), CQTXError::QTX_OK);
+      EXPECT_THAT(signal, Pointwise(DoubleNear(1e-10), expected)) << size << " " << rate;
+    }
+  }
 }
 
 TEST(HaarSmoothing, TakesSignalsWithoutContent) {

@@ -1,18 +1,13 @@
 #include "qtx/numerics/functions/FixedElementFunction.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
+#include <utility>
 
 #include "qtx/numerics/functions/NodeElements.h"
 
 namespace ZELM::QTX {
 namespace {
-
-// The intervals of the Haar grid over some nodes.
-std::size_t HaarIntervals(std::size_t nodes) {
-  return std::bit_ceil(std::max<std::size_t>(nodes, 2) - 1);
-}
 
 // Extends the nodes to those of the Haar grid by reflection at the last one.
 void ExtendGrid(std::vector<double>& x, std::vector<double>& y) {
@@ -29,81 +24,42 @@ void ExtendGrid(std::vector<double>& x, std::vector<double>& y) {
   }
 }
 
-// Writes the Haar coefficients of the values at the nodes of a grid, by the means and the
-// differences of the two ends of each interval. Uses the values up.
-void HaarTransform(std::span<double> y, std::vector<double>& coefficients) {
-  const std::size_t intervals = y.size() - 1;
-  coefficients.resize(2 * intervals);
-  const std::span<double> sums = y.first(intervals);
-  for (std::size_t k = 0; k < intervals; ++k) {
-    coefficients[intervals - 1 + k] = 0.25 * (y[k] - y[k + 1]);
-    sums[k] = 0.5 * (y[k] + y[k + 1]);
-  }
-  for (std::size_t bars = intervals / 2; bars > 0; bars /= 2) {
-    const double norm = std::sqrt(static_cast<double>(intervals / bars));
-    for (std::size_t bar = 0; bar < bars; ++bar) {
-      const double left = sums[2 * bar];
-      const double right = sums[2 * bar + 1];
-      coefficients[bars - 1 + bar] = (left - right) / norm;
-      sums[bar] = left + right;
-    }
-  }
-  coefficients.back() = sums[0] / std::sqrt(static_cast<double>(intervals));
-}
-
-// Writes the sum of the mean and all wavelets but the finest, on each interval.
-void SumCoarseWavelets(std::span<const double> coefficients, std::span<double> sums) {
-  const std::size_t intervals = coefficients.size() / 2;
-  sums[0] = coefficients.back() / std::sqrt(static_cast<double>(intervals));
-  for (std::size_t bars = 1; bars < intervals; bars *= 2) {
-    const double norm = std::sqrt(static_cast<double>(intervals / bars));
-    for (std::size_t bar = bars; bar-- > 0;) {
-      const double wavelet = coefficients[bars - 1 + bar] / norm;
-      const double sum = sums[bar];
-      sums[2 * bar] = sum + wavelet;
-      sums[2 * bar + 1] = sum - wavelet;
-    }
-  }
-}
-
 }  // namespace
 
 void CFixedElementFunction::Init(const std::vector<double>& x, const std::vector<double>& y,
                                  int& /*error*/) {
+  m_coarseSums.reset();
+  std::vector<double> values;
+  CopyAscending(x, y, m_x, values);
   if (m_elementType != HAAR || x.empty()) {
-    CopyAscending(x, y, m_x, m_coefficients);
-    m_coarseSums.clear();
+    m_coefficients = std::move(values);
     return;
   }
-  // For long signals fresh memory is what costs most: the nodes grow in place, and the sums take
-  // over the memory of the values.
-  m_x.reserve(HaarIntervals(x.size()) + 1);
-  m_coarseSums.reserve(HaarIntervals(x.size()) + 1);
-  CopyAscending(x, y, m_x, m_coarseSums);
-  ExtendGrid(m_x, m_coarseSums);
-  HaarTransform(m_coarseSums, m_coefficients);
-  SumCoarseWavelets(m_coefficients, m_coarseSums);
+  ExtendGrid(m_x, values);
+  const std::size_t intervals = m_x.size() - 1;
+  m_coefficients.resize(2 * intervals);
+  m_coarseSums.emplace(intervals);
+  const double sum = m_coarseSums->DecomposeNodes(values, m_coefficients);
+  m_coefficients.back() = sum / std::sqrt(static_cast<double>(intervals));
+  m_coarseSums->Compose(MeanLevel(), m_coefficients);
 }
 
 void CFixedElementFunction::SetCoefficients(const std::vector<double>& coefficients) {
-  ChangeCoefficients([&](std::span<double> own) {
-    const std::size_t count = std::min(own.size(), coefficients.size());
-    std::copy_n(coefficients.begin(), count, own.begin());
-    std::ranges::fill(own.subspan(count), 0.0);
-  });
+  const std::size_t count = m_coefficients.size();
+  m_coefficients = coefficients;
+  m_coefficients.resize(count);
+  if (m_coarseSums) m_coarseSums->Compose(MeanLevel(), m_coefficients);
 }
 
-void CFixedElementFunction::ChangeCoefficients(
-    const std::function<void(std::span<double>)>& change) {
-  change(m_coefficients);
-  if (!m_coarseSums.empty()) SumCoarseWavelets(m_coefficients, m_coarseSums);
+double CFixedElementFunction::MeanLevel() const {
+  return m_coefficients.back() / std::sqrt(static_cast<double>(m_x.size() - 1));
 }
 
 double CFixedElementFunction::HaarValue(double x, std::int64_t interval, int kind) const {
   constexpr int kBlockShape = 2;
   const std::int64_t intervals = std::ssize(m_x) - 1;
   if (kind == kBlockShape) {
-    double sum = m_coefficients.back() / std::sqrt(static_cast<double>(intervals));
+    double sum = MeanLevel();
     for (std::int64_t bars = intervals, bar = interval; bars > 0; bars /= 2, bar /= 2) {
       sum += m_coefficients[bars - 1 + bar];
     }
@@ -111,7 +67,7 @@ double CFixedElementFunction::HaarValue(double x, std::int64_t interval, int kin
   }
   const double finest = m_coefficients[intervals - 1 + interval];
   const double middle = 0.5 * (m_x[interval] + m_x[interval + 1]);
-  return m_coarseSums[interval] + (x <= middle ? finest : -finest);
+  return m_coarseSums->Bars()[interval] + (x <= middle ? finest : -finest);
 }
 
 double CFixedElementFunction::ValueAt(double x, int kind, std::int64_t& place) const {

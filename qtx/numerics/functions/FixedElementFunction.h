@@ -1,11 +1,12 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
 #include "qtx/numerics/functions/FunctionImp.h"
+#include "qtx/numerics/functions/HaarTransform.h"
 
 namespace ZELM::QTX {
 
@@ -34,15 +35,13 @@ class CFixedElementFunction final : public CFunctionImp {
 
   explicit CFixedElementFunction(int elementType) : m_elementType(elementType) {}
 
-  // Fits the elements through the nodes, in the memory of those before them. The error is left
-  // alone; std::invalid_argument when there are fewer values than nodes.
+  // Fits the elements through the nodes. The error is left alone; std::invalid_argument when there
+  // are fewer values than nodes.
   void Init(const std::vector<double>& x, const std::vector<double>& y, int& error);
 
   // As many coefficients as GetCoefficients() gives; missing ones count as 0.
   void SetCoefficients(const std::vector<double>& coefficients);
   const std::vector<double>& GetCoefficients() const { return m_coefficients; }
-  // Changes them in place, without a copy.
-  void ChangeCoefficients(const std::function<void(std::span<double>)>& change);
 
   // The values at as many positions as both vectors hold.
   void Values(const std::vector<double>& x, std::vector<double>& y) const;
@@ -59,13 +58,14 @@ class CFixedElementFunction final : public CFunctionImp {
 
  private:
   double ValueAt(double x, int kind, std::int64_t& place) const;
+  double MeanLevel() const;
   double HaarValue(double x, std::int64_t interval, int kind) const;
 
   int m_elementType;
   std::vector<double> m_x;
   std::vector<double> m_coefficients;
   // The Haar sum on each interval without the finest wavelet, which alone changes inside it.
-  std::vector<double> m_coarseSums;
+  std::optional<HaarTransform> m_coarseSums;
   RememberedPlace m_place;
 };
 
