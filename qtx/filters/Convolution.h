@@ -29,7 +29,9 @@ class Convolution {
   std::vector<double> m_weights;
   Outside m_outside;
   double m_scale;
-  std::vector<double> m_window;
+  // The sums of a block, then the window. Side by side they never fall on addresses that the
+  // processor takes for the same, which would make it wait.
+  std::vector<double> m_memory;
 };
 
 }  // namespace ZELM::QTX

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <complex>
 #include <cstdint>
-#include <iterator>
 #include <numeric>
 
 #include "qtx/filters/Convolution.h"
+#include "qtx/foundation/Vectorized.h"
 #include "qtx/numerics/fft/RealTransform.h"
 
 namespace ZELM::QTX {
@@ -67,17 +67,29 @@ class SegmentLowPass {
   // The smoothed segment, valid until the next call.
   const std::vector<double>& Apply(const std::vector<double>& segment) {
     const int length = static_cast<int>(segment.size());
-    const double slope = (segment.back() - segment.front()) / length;
-    const auto trend = [&](int i) { return segment.front() + i * slope; };
-    for (int i = 0; i < length; ++i) m_values[i] = segment[i] - trend(i);
+    const Trend trend{segment.front(), (segment.back() - segment.front()) / length};
+    Detrend(segment.data(), length, trend);
     m_transform.Forward(length, m_values.data(), m_spectrum.data());
     std::fill(m_spectrum.begin() + m_cutOff, m_spectrum.end(), 0.0);
     m_transform.Backward(length, m_spectrum.data(), m_values.data());
-    for (int i = 0; i < length; ++i) m_values[i] = m_values[i] / length + trend(i);
+    NormaliseAndRestore(length, trend);
     return m_values;
   }
 
  private:
+  struct Trend {
+    double start, slope;
+
+    double At(int i) const { return start + i * slope; }
+  };
+
+  QTX_VECTORIZED void Detrend(const double* segment, int length, Trend trend) {
+    for (int i = 0; i < length; ++i) m_values[i] = segment[i] - trend.At(i);
+  }
+  QTX_VECTORIZED void NormaliseAndRestore(int length, Trend trend) {
+    for (int i = 0; i < length; ++i) m_values[i] = m_values[i] / length + trend.At(i);
+  }
+
   int m_cutOff;
   std::vector<double> m_values;
   std::vector<std::complex<double>> m_spectrum;
@@ -142,14 +154,22 @@ namespace {
 template <class Iterator>
 void Relax(Iterator first, Iterator last) {
   constexpr double kRelaxation = 0.6;
+  const auto ownShift = [](double before, double value, double next) {
+    return kRelaxation * (before - 2.0 * value + next);
+  };
   double before = *first;
-  double shift = 0.0;
-  for (Iterator point = std::next(first); std::next(point) != last; ++point) {
-    const double value = *point;
-    shift = kRelaxation * ((before - 2.0 * value + *std::next(point)) + shift);
-    *point = value + shift;
-    before = value;
+  double shift = 0.0;  // of the point before
+  Iterator point = first + 1;
+  // Two points at a time, so that the second does not wait for the first.
+  for (; last - point > 2; point += 2) {
+    const double firstShift = ownShift(before, point[0], point[1]);
+    const double secondShift = ownShift(point[0], point[1], point[2]) + kRelaxation * firstShift;
+    before = point[1];
+    point[0] += firstShift + kRelaxation * shift;
+    shift = secondShift + kRelaxation * kRelaxation * shift;
+    point[1] += shift;
   }
+  if (last - point == 2) point[0] += ownShift(before, point[0], point[1]) + kRelaxation * shift;
 }
 
 }  // namespace

@@ -102,6 +102,19 @@ TEST(LaplaceSmoothing, LeavesLinesAndEndsAlone) {
               Pointwise(DoubleNear(1e-14), std::vector{0.0, 0.104448, 0.37408, 0.0768, 0.0}));
 }
 
+TEST(LaplaceSmoothing, EqualsTwoSweepsPointByPoint) {
+  std::vector<double> original{3, 1};
+  for (const double value : {4, 1, 5, 9, 2, 6, 5}) {
+    original.push_back(value);
+    std::vector<double> signal = original, y = original;
+    const auto relax = [&](std::size_t k) { y[k] += 0.6 * (y[k - 1] - 2.0 * y[k] + y[k + 1]); };
+    for (std::size_t k = 1; k + 1 < y.size(); ++k) relax(k);
+    for (std::size_t k = y.size() - 2; k >= 1; --k) relax(k);
+    EXPECT_EQ(Filter<CLaplaceSmoothImp>(CLaplaceParameter(), signal), CQTXError::QTX_OK);
+    EXPECT_THAT(signal, Pointwise(DoubleNear(1e-13), y));
+  }
+}
+
 TEST(LaplaceRoughSmoothing, KeepsTheSum) {
   std::vector<double> signal{3, 1, 4, 1, 5, 9, 2, 6}, shortSignal{3, 1, 4, 1};
   const double sum = std::accumulate(signal.begin(), signal.end(), 0.0);
