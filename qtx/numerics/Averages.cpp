@@ -1,9 +1,11 @@
 #include "qtx/numerics/Averages.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <limits>
+#include <numeric>
 #include <optional>
 
 #include "qtx/foundation/Numbers.h"
@@ -51,9 +53,10 @@ std::optional<double> FindBetweenBounds(std::span<const double> values, std::siz
 
   std::size_t below = 0, between = 0;
   for (const double value : values) {
+    const bool isBelow = value < low;
     scratch[between] = value;
-    between += (low <= value) & (value <= high);  // without branches
-    below += value < low;
+    between += !isBelow & (value <= high);  // without branches
+    below += isBelow;
   }
   if (rank <= below || rank > below + between) return std::nullopt;
   return ValueOfRank(std::span(scratch).first(between), rank - below);
@@ -63,9 +66,15 @@ std::optional<double> FindBetweenBounds(std::span<const double> values, std::siz
 
 double Mean(std::span<const double> values) {
   if (values.empty()) return 0.0;
-  // Relative to the first value, so that equal values leave no rounding error.
-  double sum = 0.0;
-  for (double value : values) sum += value - values[0];
+  // Relative to the first value, so that equal values leave no rounding error. Several sums grow
+  // side by side; one would have to wait for each of its terms.
+  std::array<double, 8> sums{};
+  std::size_t i = 0;
+  for (; i + sums.size() <= values.size(); i += sums.size()) {
+    for (std::size_t k = 0; k < sums.size(); ++k) sums[k] += values[i + k] - values[0];
+  }
+  double sum = std::accumulate(sums.begin(), sums.end(), 0.0);
+  for (const double value : values.subspan(i)) sum += value - values[0];
   return values[0] + sum / static_cast<double>(values.size());
 }
 

@@ -18,6 +18,14 @@ TEST(Mean, IsExactForEqualValuesAndZeroWithoutValues) {
   EXPECT_EQ(Mean({}), 0.0);
 }
 
+TEST(Mean, OfTheFirstNumbersIsTheirMiddle) {
+  std::vector<double> numbers;
+  for (int last = 1; last <= 30; ++last) {
+    numbers.push_back(last);
+    EXPECT_EQ(Mean(numbers), (1 + last) / 2.0);
+  }
+}
+
 TEST(Quantile, OfManyValuesIsThatOfSortedValues) {
   std::mt19937 generator(1);
   std::normal_distribution<double> normal;

@@ -27,10 +27,12 @@ class SlidingExtremum {
 
   // The blocks are added in their order, without gaps.
   void AddBlock(Index begin, Index end) {
-    m_fromStart[begin] = m_x[begin];
-    for (Index i = begin + 1; i < end; ++i) m_fromStart[i] = m_extremum(m_fromStart[i - 1], m_x[i]);
-    m_toEnd[end - 1] = m_x[end - 1];
-    for (Index i = end - 2; i >= begin; --i) m_toEnd[i] = m_extremum(m_toEnd[i + 1], m_x[i]);
+    // From both sides at once: each step has to wait for the one before it on its side.
+    double fromStart = m_x[begin], toEnd = m_x[end - 1];
+    for (Index up = begin, down = end - 1; up < end; ++up, --down) {
+      m_fromStart[up] = fromStart = m_extremum(fromStart, m_x[up]);
+      m_toEnd[down] = toEnd = m_extremum(toEnd, m_x[down]);
+    }
     m_lastBlock = begin;
   }
 

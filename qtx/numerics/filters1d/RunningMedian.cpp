@@ -7,12 +7,12 @@
 #include <cstddef>
 #include <cstdint>
 #include <exception>
-#include <iterator>
 #include <numeric>
 #include <span>
 
 #include "qtx/foundation/AlgorithmsForContainers.h"
 #include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/Vectorized.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -26,10 +26,29 @@ constexpr unsigned int IndexOf(Entry entry) { return static_cast<unsigned int>(e
 // Bits that ascend with the value; those of NaN are the largest.
 std::uint64_t OrderedBits(double value) {
   constexpr std::uint64_t kSign = std::uint64_t{1} << 63;
-  if (std::isnan(value)) return ~std::uint64_t{0};
   const auto bits = std::bit_cast<std::uint64_t>(value);
-  return (bits & kSign) != 0 ? ~bits : bits | kSign;
+  const std::uint64_t flipped = kSign | (0 - (bits >> 63));  // all bits of negative values
+  return std::isnan(value) ? ~std::uint64_t{0} : bits ^ flipped;
 }
+
+// Makes an entry for each value. Tells whether the order bits distinguish all values that differ.
+QTX_VECTORIZED bool MakeEntries(std::span<const double> data, Entry* entries) {
+  std::uint64_t smallest = ~std::uint64_t{0}, largest = 0;
+  for (std::size_t i = 0; i < data.size(); ++i) {
+    const std::uint64_t bits = entries[i] = OrderedBits(data[i]);
+    smallest = bits < smallest ? bits : smallest;
+    largest = bits > largest ? bits : largest;
+  }
+  const auto usedBits = static_cast<int>(std::bit_width(largest - smallest));
+  const int unusedBits = std::max(usedBits - kOrderBits, 0);
+  for (std::size_t i = 0; i < data.size(); ++i) {
+    entries[i] = (entries[i] - smallest) >> unusedBits << kOrderBits | i;
+  }
+  return unusedBits == 0;
+}
+
+// Without overflow.
+double Halfway(double a, double b) { return 0.5 * a + 0.5 * b; }
 
 // Sorts entries by their order bits, digit by digit. The result lies in one of the two spans, and
 // they are swapped so that it is the first.
@@ -61,7 +80,7 @@ void SortByOrderBits(std::span<Entry>& entries, std::span<Entry>& scratch) {
 // Working memory for a stretch of data.
 struct Memory {
   std::span<Entry> sorted, ranks;  // one entry each for every value
-  std::span<unsigned int> bits;    // one bit for every value
+  std::span<unsigned int> bits;    // as many as a RankedWindow asks for
 };
 
 // A stretch of data in ascending order.
@@ -71,23 +90,18 @@ class RankedData {
       : m_data(data),
         m_sorted(memory.sorted.first(data.size())),
         m_ranks(memory.ranks.first(data.size())) {
-    std::uint64_t smallest = ~std::uint64_t{0}, largest = 0;
-    for (const double value : data) {
-      smallest = std::min(smallest, OrderedBits(value));
-      largest = std::max(largest, OrderedBits(value));
-    }
-    const auto usedBits = static_cast<int>(std::bit_width(largest - smallest));
-    const int unusedBits = std::max(usedBits - kOrderBits, 0);
-    for (std::size_t i = 0; i < data.size(); ++i) {
-      m_sorted[i] = (OrderedBits(data[i]) - smallest) >> unusedBits << kOrderBits | i;
-    }
+    const bool isExact = MakeEntries(data, m_sorted.data());
     SortByOrderBits(m_sorted, m_ranks);
-    if (unusedBits > 0) SortEqualOrderBits();
-    for (unsigned int rank = 0; rank < data.size(); ++rank) m_ranks[IndexOf(m_sorted[rank])] = rank;
+    if (!isExact) SortEqualOrderBits();
+    for (std::size_t rank = 0; rank < data.size(); ++rank) {
+      const unsigned int index = IndexOf(m_sorted[rank]);
+      m_ranks[index] = rank;
+      m_sorted[rank] = std::bit_cast<Entry>(data[index]);
+    }
   }
 
   unsigned int RankOf(std::size_t index) const { return static_cast<unsigned int>(m_ranks[index]); }
-  double Value(unsigned int rank) const { return m_data[IndexOf(m_sorted[rank])]; }
+  double Value(unsigned int rank) const { return std::bit_cast<double>(m_sorted[rank]); }
 
  private:
   // Values that differ too little for the order bits.
@@ -95,22 +109,18 @@ class RankedData {
     const auto isLess = [this](Entry a, Entry b) {
       return AscendingNaNLast()(m_data[IndexOf(a)], m_data[IndexOf(b)]);
     };
-    for (auto first = m_sorted.begin(); first != m_sorted.end();) {
-      first = std::is_sorted_until(first, m_sorted.end(), isLess);
-      if (first == m_sorted.end()) return;
-      const Entry orderBits = *first >> kOrderBits;
-      const auto hasOthers = [=](Entry entry) { return entry >> kOrderBits != orderBits; };
-      const auto begin =
-          std::find_if(std::reverse_iterator(first), m_sorted.rend(), hasOthers).base();
-      const auto end = std::find_if(first, m_sorted.end(), hasOthers);
-      std::sort(begin, end, isLess);
-      first = end;
+    const auto areAlike = [](Entry a, Entry b) { return (a ^ b) >> kOrderBits == 0; };
+    const auto end = m_sorted.end();
+    for (auto last = m_sorted.begin(); last != end;) {
+      const auto first = std::adjacent_find(last, end, areAlike);
+      last = std::find_if_not(first, end, [&](Entry entry) { return areAlike(entry, *first); });
+      if (!std::is_sorted(first, last, isLess)) std::sort(first, last, isLess);
     }
   }
 
   std::span<const double> m_data;
-  std::span<Entry> m_sorted;
-  std::span<Entry> m_ranks;  // by index
+  std::span<Entry> m_sorted;  // the entries while they are sorted, then the bits of their values
+  std::span<Entry> m_ranks;   // by index
 };
 
 // The ranks that the values of a window have in a longer stretch of data: a bit for each. One of
@@ -118,50 +128,65 @@ class RankedData {
 // window.
 class RankedWindow {
  public:
+  // The words that hold the ranks of so many values.
+  static std::size_t WordsFor(std::size_t values) { return values / kWordBits + 2; }
+
   explicit RankedWindow(std::span<unsigned int> words) : m_words(words) {
     std::ranges::fill(words, 0);
   }
 
   void Add(unsigned int rank) { m_words[rank / kWordBits] |= 1u << rank % kWordBits; }
   void SetPlace(unsigned int ranksBefore) {
-    m_place = After(kBeforeFirst);
-    for (; ranksBefore > 0; --ranksBefore) m_place = After(m_place);
+    m_place = FirstFrom(0);
+    for (; ranksBefore > 0; --ranksBefore) m_place = Next();
   }
 
   void Replace(unsigned int leaving, unsigned int entering) {
     m_words[leaving / kWordBits] &= ~(1u << leaving % kWordBits);
     Add(entering);
-    if (leaving <= m_place && entering > m_place) {
-      m_place = After(m_place);
-    } else if (leaving >= m_place && entering < m_place) {
-      m_place = Before(m_place);
+    // The place rises, falls or stays. That cannot be predicted, so that it takes no branch.
+    const unsigned int rises = (leaving <= m_place) & (entering > m_place);
+    const unsigned int falls = (leaving >= m_place) & (entering < m_place);
+    const std::uint64_t above = BitsFrom(m_place + rises), below = BitsBelow(m_place);
+    if (above == 0 || below == 0) [[unlikely]] {
+      m_place = falls ? LastBelow(m_place) : FirstFrom(m_place + rises);
+      return;
     }
+    const unsigned int up = rises + std::countr_zero(above), down = 1 + std::countl_zero(below);
+    m_place += (up & (falls - 1)) - (down & (0 - falls));
   }
 
   unsigned int Place() const { return m_place; }
-
-  // The next rank of the window, which must exist.
-  unsigned int After(unsigned int rank) const {
-    std::size_t word = (rank + 1) / kWordBits;
-    unsigned int bits = m_words[word] & (~0u << (rank + 1) % kWordBits);
-    while (bits == 0) bits = m_words[++word];
-    return static_cast<unsigned int>(word * kWordBits) + std::countr_zero(bits);
-  }
+  // The rank behind the place, which must exist.
+  unsigned int Next() const { return FirstFrom(m_place + 1); }
 
  private:
   static constexpr unsigned int kWordBits = 32;
-  static constexpr unsigned int kBeforeFirst = ~0u;  // the next rank is 0
 
-  unsigned int Before(unsigned int rank) const {
-    std::size_t word = rank / kWordBits;
-    unsigned int bits = m_words[word] & ~(~0u << rank % kWordBits);
-    while (bits == 0) bits = m_words[--word];
-    return static_cast<unsigned int>(word * kWordBits) +
-           static_cast<unsigned int>(std::bit_width(bits)) - 1;
+  unsigned int FirstFrom(unsigned int rank) const {
+    while (BitsFrom(rank) == 0) rank += kWordBits;
+    return rank + std::countr_zero(BitsFrom(rank));
+  }
+  unsigned int LastBelow(unsigned int rank) const {
+    while (BitsBelow(rank) == 0) rank -= kWordBits;
+    return rank - 1 - std::countl_zero(BitsBelow(rank));
+  }
+
+  // The bits of at least 32 ranks: from one on, or up to it.
+  std::uint64_t BitsFrom(unsigned int rank) const {
+    return TwoWords(rank / kWordBits) >> rank % kWordBits;
+  }
+  std::uint64_t BitsBelow(unsigned int rank) const {
+    const std::uint64_t bits =
+        rank < kWordBits ? TwoWords(0) << kWordBits : TwoWords(rank / kWordBits - 1);
+    return bits << (kWordBits - rank % kWordBits);
+  }
+  std::uint64_t TwoWords(std::size_t first) const {
+    return std::uint64_t{m_words[first + 1]} << kWordBits | m_words[first];
   }
 
   std::span<unsigned int> m_words;
-  unsigned int m_place = kBeforeFirst;
+  unsigned int m_place = 0;
 };
 
 // The rank of the quantile in a window, counted from 0.
@@ -184,7 +209,7 @@ void CentreOnPoints(std::span<const double> windowValues, unsigned int blockSize
     std::copy_backward(windowValues.begin(), windowValues.end(), out.end() - half);
   } else {
     std::transform(windowValues.rbegin() + 1, windowValues.rend(), windowValues.rbegin(),
-                   out.rbegin() + half, [](double a, double b) { return std::midpoint(a, b); });
+                   out.rbegin() + half, Halfway);
   }
   std::fill_n(out.begin(), half, first);
   std::fill_n(out.rbegin(), half, last);
@@ -205,10 +230,8 @@ void FindQuantiles(std::span<const double> data, unsigned int blockSize, double 
     for (unsigned int i = 0; i < blockSize; ++i) window.Add(values.RankOf(i));
     window.SetPlace(rank);
     for (std::size_t i = 0;; ++i) {
-      const unsigned int place = window.Place();
-      const double value = values.Value(place);
-      quantiles[start + i] =
-          isMeanOfTwo ? std::midpoint(value, values.Value(window.After(place))) : value;
+      const double value = values.Value(window.Place());
+      quantiles[start + i] = isMeanOfTwo ? Halfway(value, values.Value(window.Next())) : value;
       if (i + 1 == count) break;
       window.Replace(values.RankOf(i), values.RankOf(i + blockSize));
     }
@@ -220,11 +243,13 @@ CQTXError::ERRORCODES MedianOfAllPoints(const std::vector<double>& data, unsigne
   const std::size_t count = data.size();
   if (blockSize < 2 || blockSize > count) return CQTXError::RUNNINGMEDIAN_BLOCKSIZE;
   if (!(level >= 0.0 && level <= 1.0)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
-  // Long enough that few values are sorted twice, short enough for the cache.
+  // Long enough that few values are sorted twice; short enough for the cache, and for the ranks of
+  // a window to lie close together.
+  const std::size_t width = blockSize;
   const std::size_t sortedTogether =
-      std::min(count, std::max<std::size_t>(8000, 4 * std::size_t{blockSize}));
+      std::min(count, std::max(std::clamp<std::size_t>(14 * width, 2000, 8000), 4 * width));
   std::vector<Entry> sorted(sortedTogether), ranks(sortedTogether);
-  std::vector<unsigned int> bits(sortedTogether / 32 + 1);
+  std::vector<unsigned int> bits(RankedWindow::WordsFor(sortedTogether));
   // Not shorter than the data yet, which may be the same vector.
   out.resize(count);
   FindQuantiles(data, blockSize, level, {sorted, ranks, bits}, out.data());
