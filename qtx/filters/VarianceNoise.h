@@ -32,6 +32,11 @@ class VarianceNoiseEstimator {
     std::vector<double> baseLine;
     std::vector<double> noise;
   };
+  // Some values of a window.
+  struct Tally {
+    double sum = 0.0;
+    double count = 0.0;
+  };
 
   // The baseline is the mean of intensities above the threshold. There is at least one. The levels
   // belong to this object until the next spectrum; the caller may take them away. The history
@@ -40,17 +45,8 @@ class VarianceNoiseEstimator {
                    std::vector<std::vector<double>>* history = nullptr);
 
  private:
-  // What a step of the window brought into it, and takes out of it one width later.
-  struct Step {
-    double square = 0.0;
-    bool hasSquare = false;
-    bool hasIntensity = false;
-  };
-
-  double RunRound(const std::vector<double>& y, std::int64_t width, double threshold);
-
   Levels m_before, m_levels;
-  std::vector<Step> m_window;
+  std::vector<Tally> m_windows;
 };
 
 // The mass halfway between those of the first and the last of n points, and the number of points

@@ -3,8 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/SpectrumWithBaseLine_testing.h"
@@ -12,12 +14,68 @@
 namespace ZELM::QTX {
 namespace {
 
+using ::testing::DoubleNear;
 using ::testing::Each;
 using ::testing::IsEmpty;
+using ::testing::Pointwise;
 using ::testing::SizeIs;
 
 CCalibrator Linear(double massAtZero, double step) {
   return CCalibrator(CLinearCalibrationConstants(massAtZero, step));
+}
+
+using Levels = VarianceNoiseEstimator::Levels;
+
+// A round that adds up both windows anew at every step.
+Levels PlainRound(const std::vector<double>& y, int width, double threshold, const Levels& before) {
+  const auto sum = [](const std::map<int, double>& window) {
+    double total = 0.0;
+    for (const auto& [step, value] : window) total += value;
+    return total;
+  };
+  const int size = static_cast<int>(y.size());
+  Levels levels = before;
+  std::map<int, double> intensities, squares;  // by the step that brought them
+  double sigma = 0.0;
+  for (int i = 0; i < size + width; ++i) {
+    intensities.erase(i - width);
+    squares.erase(i - width);
+    const double bound = i < size ? before.noise[i] * 2.0 / 3.0 : 0.0;
+    const bool enters = i < size && y[i] > threshold && y[i] - before.baseLine[i] <= bound;
+    if (enters) intensities[i] = y[i];
+    const int middle = i - width / 2;
+    if (middle >= 0 && middle < size) {
+      levels.baseLine[middle] = sum(intensities) / std::max(intensities.size() * 1.0, 1.0);
+      const double residual = y[middle] - levels.baseLine[middle];
+      if ((enters || i >= size) && residual <= bound && !(i > width && residual > 2.0 * sigma)) {
+        squares[i] = residual * residual;
+      }
+    }
+    sigma = std::sqrt(sum(squares) / std::max(squares.size() - 1.0, 1.0));
+    if (i >= width) levels.noise[i - width] = 3.0 * sigma;
+  }
+  return levels;
+}
+
+TEST(VarianceNoise, EqualsPlainSumsOverItsWindows) {
+  constexpr std::size_t kSize = 450;
+  constexpr double kThreshold = 235.0;  // within the noise of the last points
+  const std::vector<double> y = SpectrumWithBaseLine(kSize, 20.0, 3e3).y;
+  // Windows from a seventh of the spectrum to more than all of it, then of one point and of none.
+  for (const CCalibrator& calibrator :
+       {Linear(0.0, 1.0), Linear(100.0, 1.0), Linear(900.0, 1.0), Linear(1500.0, 1.0),
+        Linear(-224.0, 1.0), Linear(-224.5, 1.0)}) {
+    const auto width = static_cast<int>(CountPointsAroundMiddle(calibrator, kSize));
+    SCOPED_TRACE(width);
+    const auto history = VarianceNoise(y, calibrator, true, true, true, kThreshold);
+    ASSERT_GE(history.size(), 4u);
+    Levels expected{std::vector(kSize, 0.0), std::vector(kSize, std::ranges::max(y))};
+    for (std::size_t i = 0; i < history.size(); i += 2) {
+      expected = PlainRound(y, width, kThreshold, expected);
+      EXPECT_THAT(history[i], Pointwise(DoubleNear(1e-8), expected.baseLine));
+      EXPECT_THAT(history[i + 1], Pointwise(DoubleNear(1e-8), expected.noise));
+    }
+  }
 }
 
 TEST(VarianceNoise, FindsTheNoiseUnderPeaksOfAnyHeight) {
