@@ -1,6 +1,7 @@
 #pragma once
 
 #include <utility>
+#include <vector>
 
 #include "qtx/filters/BaseFilterResult.h"
 #include "qtx/foundation/Setting.h"
@@ -19,6 +20,13 @@ class CBaseLineResult : public FilterResultKind<CBaseLineResult, CResult::BASELI
   bool Get_BaseLineFunction(CFunction& baseLine) const { return m_own.baseLine.Get(baseLine); }
   void Set_NoiseFunction(CFunction noise) { m_own.noiseFunction.Set(std::move(noise)); }
   bool Get_NoiseFunction(CFunction& noise) const { return m_own.noiseFunction.Get(noise); }
+  // The same with a level at every point of a spectrum, in the memory of the function before.
+  void Set_BaseLineLevels(const std::vector<double>& masses, const std::vector<double>& levels) {
+    SetLevels(m_own.baseLine, masses, levels);
+  }
+  void Set_NoiseLevels(const std::vector<double>& masses, const std::vector<double>& levels) {
+    SetLevels(m_own.noiseFunction, masses, levels);
+  }
 
   // One noise level for the whole signal.
   void Set_Noise(double noise) { m_own.noise.Set(noise); }
@@ -35,6 +43,12 @@ class CBaseLineResult : public FilterResultKind<CBaseLineResult, CResult::BASELI
   bool Get_Average(double& average) const { return m_own.average.Get(average); }
 
  private:
+  static void SetLevels(Setting<CFunction>& function, const std::vector<double>& masses,
+                        const std::vector<double>& levels) {
+    int error;  // failures throw
+    function.SetInPlace().Init(CFunction::FM_LINEAR, masses, levels, error);
+  }
+
   struct {
     Setting<CFunction> baseLine;
     Setting<CFunction> noiseFunction;

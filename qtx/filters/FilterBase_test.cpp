@@ -6,8 +6,10 @@
 #include <new>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/SavitskyGolaySmoothImp.h"
 #include "qtx/filters/SpectrumDataParameter.h"
+#include "qtx/filters/SpectrumWithBaseLine_testing.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -125,6 +127,33 @@ TEST(SpectrumDataParameter, UnsetsItsVectorsWhenOneIsMissing) {
   data.emplace_back();
   EXPECT_FALSE(spectrum.Set_DataVector(data));
   EXPECT_FALSE(spectrum.Get_DataVector(held));
+}
+
+TEST(FilterBase, BaseLinesThatKeepTheirMemoryForgetTheSpectrumBefore) {
+  const auto findings = [](CFilterBase& filter, std::size_t size) {
+    SpectrumWithBaseLine spectrum(size, 5.0, 1e3);
+    CSpectrumDataParameter data;
+    data.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(100.0, spectrum.x[1] - 100.0)));
+    int error = 0;
+    filter.Filter(&spectrum.x, &spectrum.y, data, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
+    CBaseLineResult result;
+    filter.GetResult(result, error);
+    CFunction baseLine, noise;
+    EXPECT_TRUE(result.Get_BaseLineFunction(baseLine) && result.Get_NoiseFunction(noise));
+    std::vector<std::vector<double>> found{spectrum.y, {}, {}};
+    baseLine(spectrum.x, found[1]);
+    noise(spectrum.x, found[2]);
+    return found;
+  };
+  for (const auto mode : {CFilterBase::MEAN_BASELINE, CFilterBase::TOP_HAT_BASELINE,
+                          CFilterBase::TOP_HAT2_BASELINE}) {
+    CFilterBase kept(mode);
+    for (const std::size_t size : {3000, 700, 4000}) {
+      CFilterBase fresh(mode);
+      EXPECT_EQ(findings(kept, size), findings(fresh, size)) << mode << " " << size;
+    }
+  }
 }
 
 }  // namespace

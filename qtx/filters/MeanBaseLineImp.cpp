@@ -19,9 +19,8 @@ void CMeanBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y
   const auto& [baseLine, noise] =
       m_estimator.Estimate(*y, *calibrator, VarianceNoiseEstimator::kAnyIntensity);
   calibrator->IndexToMass(0, static_cast<int>(y->size()) - 1, m_masses);
-  // Each is set before the next is built, which takes the memory of the one replaced.
-  m_result.Set_NoiseFunction({CFunction::FM_LINEAR, m_masses, noise, error});
-  m_result.Set_BaseLineFunction({CFunction::FM_LINEAR, m_masses, baseLine, error});
+  m_result.Set_NoiseLevels(m_masses, noise);
+  m_result.Set_BaseLineLevels(m_masses, baseLine);
   m_result.Set_Noise(Mean(noise));
   std::ranges::transform(*y, baseLine, y->begin(), std::minus());
 }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/Vectorized.h"
 #include "qtx/noise/EstimateHistogramNoise.h"
 #include "qtx/numerics/Averages.h"
 #include "qtx/numerics/MedFit.h"
@@ -16,9 +17,10 @@
 namespace ZELM::QTX {
 namespace {
 
-void SmoothByQuartile(std::vector<double>& intensities) {
-  const auto width = static_cast<unsigned>(std::min<std::size_t>(intensities.size(), 300));
-  CRunningMedian<double>().RunningMedian(intensities, width, 0.25, intensities, true, false);
+void SmoothByQuartile(const std::vector<double>& y, std::vector<double>& smooth) {
+  const auto width = static_cast<unsigned>(std::min<std::size_t>(y.size(), 300));
+  const auto status = CRunningMedian<double>().RunningMedian(y, width, 0.25, smooth, true, false);
+  if (status != CQTXError::QTX_OK) smooth = y;
 }
 
 // The width of the window in units of mass.
@@ -38,6 +40,17 @@ int WidthBeside(int before, int width) {
   return width < (before - 1) / 2 ? smallest | 1 : width;
 }
 
+// With `clips` an intensity that falls below 0 becomes 0, and the baseline rises by what it lacks.
+QTX_VECTORIZED void TakeOff(double* __restrict baseLine, double* __restrict y, int count,
+                            bool clips) {
+  const double floor = clips ? 0.0 : -std::numeric_limits<double>::infinity();
+  for (int i = 0; i < count; ++i) {
+    const double height = y[i] - baseLine[i];
+    baseLine[i] -= height < floor ? height : 0.0;
+    y[i] = height < floor ? 0.0 : height;
+  }
+}
+
 }  // namespace
 
 void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
@@ -52,63 +65,53 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
     return;
   }
   std::vector<double>& baseLine = m_baseLine;
-  baseLine = *y;
   m_work.resize(2 * y->size());
-  Open(axis, baseLine, m_work.data());
+  Open(axis, *y, baseLine, m_work.data());
 
   bool positiveValuesOnly = true, subtractMedian = false, skipNoise = false;
   m_parameter.Get_PositiveValuesOnly(positiveValuesOnly);
   m_parameter.Get_SubtractMedian(subtractMedian);
   m_parameter.Get_NoNoiseCalculation(skipNoise);
-  for (int i = axis.First(); i <= axis.Last(); ++i) {
-    double& intensity = (*y)[i];
-    intensity -= baseLine[i];
-    if (positiveValuesOnly && intensity < 0.0) {
-      baseLine[i] -= intensity;
-      intensity = 0.0;
-    }
-  }
+  const int count = axis.Last() - axis.First() + 1;
+  TakeOff(&baseLine[axis.First()], &(*y)[axis.First()], count, positiveValuesOnly);
   if (subtractMedian) {
     std::vector<double> range(y->begin() + axis.First(), y->begin() + axis.Last());
-    const auto count = static_cast<unsigned>(range.size());
-    const double median = CMedFit().select(count / 2, count, range.data());
+    const auto size = static_cast<unsigned>(range.size());
+    const double median = CMedFit().select(size / 2, size, range.data());
     if (median < std::numeric_limits<double>::max()) {
       for (double& intensity : *y) intensity -= median;
       for (double& level : baseLine) level += median;
     }
   }
-  m_result.Set_BaseLineFunction({CFunction::FM_LINEAR, axis.Masses(), baseLine, error});
-  if (skipNoise) return;
-
-  double noise = 0.0;
-  CFunction noiseFunction;
-  error = EstimateNoise(axis, *y, noise, noiseFunction);
-  m_result.Set_NoiseFunction(std::move(noiseFunction));
-  m_result.Set_Noise(noise);
+  m_result.Set_BaseLineLevels(axis.Masses(), baseLine);
+  if (!skipNoise) error = EstimateNoise(axis, *y);
 }
 
-int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y, double& noise,
-                                  CFunction& noiseFunction) {
+int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y) {
   bool useOldHistogramNoise = false;
   m_parameter.Get_UseOldHistogramNoise(useOldHistogramNoise);
-  if (useOldHistogramNoise || !m_parameter.Get_UseVarianceNoise()) {
-    return EstimateHistogramNoise(axis.Masses(), y, axis.StartMass(), axis.EndMass(), m_parameter,
-                                  noise, noiseFunction);
+  if (m_parameter.Get_UseVarianceNoise() && !useOldHistogramNoise) {
+    const std::vector<double>& levels = m_estimator.Estimate(y, axis.Calibrator(), 0.0).noise;
+    m_result.Set_NoiseLevels(axis.Masses(), levels);
+    m_result.Set_Noise(Mean(levels));
+    return CQTXError::QTX_OK;
   }
-  const std::vector<double>& levels = m_estimator.Estimate(y, axis.Calibrator(), 0.0).noise;
-  noise = Mean(levels);
-  int status;
-  noiseFunction.Init(CFunction::FM_LINEAR, axis.Masses(), levels, status);
+  double noise = 0.0;
+  CFunction noiseFunction;
+  const int status = EstimateHistogramNoise(axis.Masses(), y, axis.StartMass(), axis.EndMass(),
+                                            m_parameter, noise, noiseFunction);
+  m_result.Set_NoiseFunction(std::move(noiseFunction));
+  m_result.Set_Noise(noise);
   return status;
 }
 
-void CTopHatBaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensities,
-                              double* work) const {
+void CTopHatBaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
+                              std::vector<double>& opened, double* work) const {
   constexpr int kWideInstrument = 1;
   const bool isWideInstrument = m_parameter.Get_InstrumentMode() == kWideInstrument;
   double relativeWidth = 0.0;
   m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
-  const int size = static_cast<int>(intensities.size());
+  const int size = static_cast<int>(y.size());
   const int count = axis.Last() - axis.First();
   const int largest = size % 2 == 0 ? size - 1 : size - 2;
 
@@ -124,8 +127,8 @@ void CTopHatBaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensiti
     widths.push_back(widths.empty() ? width : WidthBeside(widths.back(), width));
   }
 
-  SmoothByQuartile(intensities);
-  double* const range = intensities.data() + axis.First();
+  SmoothByQuartile(y, opened);
+  double* const range = opened.data() + axis.First();
   const CMorphologyCoreAlgorithms<double> morphology;
   const auto blocks = static_cast<unsigned>(widths.size());
   if (morphology.Erosion1DVariableWidthFlatSE(range, widths.data(), work, count, blocks) ==
@@ -134,23 +137,27 @@ void CTopHatBaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensiti
   }
 }
 
-void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, std::vector<double>& intensities,
-                               double* work) const {
+void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
+                               std::vector<double>& opened, double* work) const {
   double relativeWidth = 0.0;
   bool smooths = true;
   m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
   m_parameter.Get_Prefiltering(smooths);
   const CCalibrator& calibrator = axis.Calibrator();
-  std::int64_t width = CountPointsAroundMiddle(calibrator, intensities.size()) / 5;
+  std::int64_t width = CountPointsAroundMiddle(calibrator, y.size()) / 5;
   if (relativeWidth != 0.0) {
-    const double mass = MassInTheMiddle(calibrator, intensities.size());
+    const double mass = MassInTheMiddle(calibrator, y.size());
     const std::int64_t last = calibrator.MassToIndex(mass + 0.5 * relativeWidth * mass);
     width = std::max(width, last - calibrator.MassToIndex(mass - 0.5 * relativeWidth * mass));
   }
-  width = std::min(width, std::ssize(intensities) - 2) | 1;
+  width = std::min(width, std::ssize(y) - 2) | 1;
 
-  if (smooths) SmoothByQuartile(intensities);
-  double* const range = intensities.data() + axis.First();
+  if (smooths) {
+    SmoothByQuartile(y, opened);
+  } else {
+    opened = y;
+  }
+  double* const range = opened.data() + axis.First();
   const auto count = static_cast<unsigned>(axis.Last() - axis.First());
   const CMorphologyCoreAlgorithms<double> morphology;
   const auto points = static_cast<unsigned>(width);

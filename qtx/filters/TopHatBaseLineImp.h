@@ -23,13 +23,13 @@ class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLine
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 
  protected:
-  // Opens the range of the spectrum up to its last point, which takes no part. `work` has room for
-  // two spectra.
-  virtual void Open(SpectrumAxis& axis, std::vector<double>& intensities, double* work) const = 0;
+  // Copies the spectrum y and opens the range of the copy up to its last point, which takes no
+  // part. `work` has room for two spectra.
+  virtual void Open(SpectrumAxis& axis, const std::vector<double>& y, std::vector<double>& opened,
+                    double* work) const = 0;
 
  private:
-  int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y, double& noise,
-                    CFunction& noiseFunction);
+  int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y);
 
   // Memory that is kept between calls.
   std::vector<double> m_baseLine;
@@ -40,13 +40,15 @@ class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLine
 // With a window that widens with the mass, on the smoothed spectrum.
 class CTopHatBaseLineImp : public TopHatBaseLine {
  protected:
-  void Open(SpectrumAxis& axis, std::vector<double>& intensities, double* work) const override;
+  void Open(SpectrumAxis& axis, const std::vector<double>& y, std::vector<double>& opened,
+            double* work) const override;
 };
 
 // With one window for the whole spectrum, which is smoothed unless the settings say otherwise.
 class CTopHat2BaseLineImp : public TopHatBaseLine {
  protected:
-  void Open(SpectrumAxis& axis, std::vector<double>& intensities, double* work) const override;
+  void Open(SpectrumAxis& axis, const std::vector<double>& y, std::vector<double>& opened,
+            double* work) const override;
 };
 
 }  // namespace ZELM::QTX

@@ -45,6 +45,12 @@ class Setting {
     if (!m_isSet) Set(std::move(value));
   }
 
+  // Gives the value to be changed in place, and counts it as set.
+  T& SetInPlace() {
+    m_isSet = true;
+    return m_value;
+  }
+
   // Writes the value only when it is set; tells whether it is.
   bool Get(T& value) const {
     if (m_isSet) value = m_value;

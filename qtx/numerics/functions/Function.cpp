@@ -83,7 +83,12 @@ void CFunction::Init(E_FunctionMode mode, const std::vector<double>& x,
 void CFunction::Init(E_FunctionMode mode, const std::vector<double>& x,
                      const std::vector<double>& y, const std::vector<int>& flags, int& error) {
   error = m_error = CQTXError::CFUNCTION_EXCEPTION;
-  m_strategy = MakeStrategy(mode, x, y, flags, error);
+  auto* const lines = dynamic_cast<CSpec1dElementFunction<CSpec1dLinearElem>*>(m_strategy.get());
+  if (lines != nullptr && mode == FM_LINEAR) {
+    lines->GetElement().SetNodes(x, y);
+  } else {
+    m_strategy = MakeStrategy(mode, x, y, flags, error);
+  }
   error = m_error = CQTXError::QTX_OK;
 }
 

@@ -64,7 +64,8 @@ class CFunction {
 
   // Build the function. The error becomes 1, or CFUNCTION_EXCEPTION when building throws; the
   // exception then goes on to the caller, and a function that was there before stays. Missing
-  // values throw std::invalid_argument.
+  // values throw std::invalid_argument. An FM_LINEAR function takes the memory of one that it
+  // replaces.
   CFunction(E_FunctionMode mode, const std::vector<double>& x, const std::vector<double>& y,
             int& error);
   CFunction(E_FunctionMode mode, const std::vector<double>& x, const std::vector<double>& y,

@@ -43,6 +43,8 @@ class CSpec1dElementFunction final : public CFunctionImp {
 
   CFunctionImp* Clone() const override { return new CSpec1dElementFunction(*this); }
 
+  Element& GetElement() { return m_element; }
+
   double Value(double x, int) const override {
     CubicCursor cursor{.place = m_place.Get()};
     const double value = ValueAt(x, cursor);

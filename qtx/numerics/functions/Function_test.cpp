@@ -162,6 +162,20 @@ TEST(Function, CopiesAndKeepsItsContent) {
   EXPECT_EQ(function(1.5, 1), 3);
 }
 
+TEST(Function, LinesReplaceLinesWholeOrNotAtAll) {
+  CFunction function = Make(CFunction::FM_LINEAR, {0, 1, 2, 3, 4}, {5, 5, 5, 5, 7});
+  const CFunction copy = function;
+  EXPECT_EQ(function(3.5), 6.0);
+  int error = 0;
+  function.Init(CFunction::FM_LINEAR, {4, 0}, {8, 0}, error);
+  EXPECT_EQ(error, 1);
+  EXPECT_EQ(function(3.5), 7.0);
+  EXPECT_EQ(copy(3.5), 6.0);
+
+  EXPECT_THROW(function.Init(CFunction::FM_LINEAR, {0, 1, 2}, {1}, error), std::invalid_argument);
+  EXPECT_EQ(function(3.5), 7.0);
+}
+
 TEST(Function, EveryModeSurvivesEmptyShortAndUnusualInput) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   const double infinity = std::numeric_limits<double>::infinity();

@@ -5,12 +5,20 @@
 #include <stdexcept>
 
 #include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/Vectorized.h"
 
 namespace ZELM::QTX {
 namespace {
 
 void RequireValues(const std::vector<double>& values, std::size_t count) {
   if (values.size() < count) throw std::invalid_argument("a function has fewer values than nodes");
+}
+
+// Not with NaN among them.
+QTX_VECTORIZED bool Ascend(std::span<const double> nodes) {
+  std::size_t outOfOrder = 0;
+  for (std::size_t i = 1; i < nodes.size(); ++i) outOfOrder += nodes[i - 1] <= nodes[i] ? 0 : 1;
+  return outOfOrder == 0;
 }
 
 // As many values as nodes; the last one stands for those that are missing.
@@ -26,13 +34,19 @@ void CopyAscending(const std::vector<double>& nodes, const std::vector<double>& 
                    std::vector<double>& x, std::vector<double>& y) {
   const std::size_t n = nodes.size();
   RequireValues(values, n);
-  x.assign(nodes.begin(), nodes.end());
-  y.assign(values.begin(), values.begin() + n);
-  if (std::ranges::is_sorted(x, AscendingNaNLast())) return;
+  x.reserve(n);
+  y.reserve(n);
+  if (Ascend(nodes)) {
+    x.assign(nodes.begin(), nodes.end());
+    y.assign(values.begin(), values.begin() + n);
+    return;
+  }
 
   std::vector<std::size_t> order(n);
   std::iota(order.begin(), order.end(), std::size_t{0});
   std::ranges::stable_sort(order, AscendingNaNLast(), [&](std::size_t i) { return nodes[i]; });
+  x.resize(n);
+  y.resize(n);
   for (std::size_t i = 0; i < n; ++i) {
     x[i] = nodes[order[i]];
     y[i] = values[order[i]];

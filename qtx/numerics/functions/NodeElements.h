@@ -13,7 +13,8 @@ namespace ZELM::QTX {
 // values, except that a spline continues its end pieces; without nodes they are 0. Their
 // constructors throw std::invalid_argument when values are missing.
 
-// Copies nodes and their values into x and y by ascending x.
+// Copies nodes and their values into x and y by ascending x. When it throws, x and y are as they
+// were.
 void CopyAscending(const std::vector<double>& nodes, const std::vector<double>& values,
                    std::vector<double>& x, std::vector<double>& y);
 
@@ -30,6 +31,10 @@ struct FunctionNodes {
 class CSpec1dLinearElem {
  public:
   CSpec1dLinearElem(const std::vector<double>& x, const std::vector<double>& y) : m_nodes(x, y) {}
+
+  void SetNodes(const std::vector<double>& x, const std::vector<double>& y) {
+    CopyAscending(x, y, m_nodes.x, m_nodes.y);
+  }
 
   double Value(double x, CubicCursor& cursor) const {
     const auto& [nodes, values] = m_nodes;
