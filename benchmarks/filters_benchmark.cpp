@@ -35,6 +35,7 @@ void Sizes(benchmark::internal::Benchmark* benchmark) {
 #define FILTER_BENCHMARK(mode) BENCHMARK_CAPTURE(Filter, mode, CFilterBase::mode)->Apply(Sizes)
 
 BENCHMARK(ForwardTransform)->Apply(Sizes);
+BENCHMARK(Copy)->Apply(Sizes);
 FILTER_BENCHMARK(SAVITSKY_GOLAY_SMOOTHING);
 FILTER_BENCHMARK(GAUSS_SMOOTHING);
 FILTER_BENCHMARK(SQUARE_SMOOTHING);

@@ -145,9 +145,7 @@ int CheckRange(const SpectrumAxis& axis) {
 }
 
 void ClipNegative(std::vector<double>& signal) {
-  for (double& value : signal) {
-    if (value < 0.0) value = 0.0;
-  }
+  for (double& value : signal) value = value < 0.0 ? 0.0 : value;
 }
 
 }  // namespace

@@ -282,15 +282,21 @@ class HullNodeSearch {
 // Values that change, with a fast search for the first one below a limit.
 class SearchableValues {
  public:
-  explicit SearchableValues(std::size_t size)
-      : m_leaves(std::bit_ceil(size + 1)), m_minima(2 * m_leaves, kInfinity) {}
+  template <class ValueAt>
+  SearchableValues(std::size_t size, const ValueAt& valueAt)
+      : m_leaves(std::bit_ceil(size + 1)), m_minima(2 * m_leaves, kInfinity) {
+    for (std::size_t i = 0; i < size; ++i) m_minima[m_leaves + i] = valueAt(i);
+    for (std::size_t i = m_leaves - 1; i > 0; --i) {
+      m_minima[i] = std::min(m_minima[2 * i], m_minima[2 * i + 1]);
+    }
+  }
 
   double operator[](std::size_t i) const { return m_minima[m_leaves + i]; }
 
   void Set(std::size_t i, double value) {
     i += m_leaves;
     m_minima[i] = value;
-    for (i /= 2; i > 0; i /= 2) m_minima[i] = std::min(m_minima[2 * i], m_minima[2 * i + 1]);
+    for (; i > 1; i /= 2) m_minima[i / 2] = value = std::min(value, m_minima[i ^ 1]);
   }
 
   // From the place `from` on; nothing when there is none.
@@ -327,16 +333,15 @@ void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double dista
   // between have been joined to it.
   const std::size_t size = x.size();
   std::vector<std::size_t> previous(size), next(size);
-  SearchableValues distances(size);
   for (std::size_t i = 0; i < size; ++i) {
     previous[i] = i == 0 ? 0 : i - 1;
     next[i] = i + 1;
   }
-  const auto measure = [&](std::size_t i) {
+  const auto distanceAt = [&](std::size_t i) {
     const double toNext = next[i] < size ? x[next[i]] - x[i] : kInfinity;
-    distances.Set(i, std::isnan(toNext) ? kInfinity : toNext);
+    return std::isnan(toNext) ? kInfinity : toNext;
   };
-  for (std::size_t i = 0; i < size; ++i) measure(i);
+  SearchableValues distances(size, distanceAt);
 
   // A walk from the left, each time with the nodes whose distance was the least so far. Joining two
   // nodes changes nothing before them, so that the walk goes on from there.
@@ -356,9 +361,9 @@ void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double dista
     next[node] = next[joined];
     if (next[node] < size) previous[next[node]] = node;
     distances.Set(joined, kInfinity);
-    measure(node);
+    distances.Set(node, distanceAt(node));
     from = previous[node];
-    measure(from);
+    distances.Set(from, distanceAt(from));
     while (!closest.empty() && closest.back() >= from) closest.pop_back();
   }
 

@@ -26,7 +26,7 @@ inline double CSldBaseLineImp::Run::Follow(double value) {
   } else {
     if (height >= -lower.width) {
       const double deviation = value - origin;
-      count += 1.0;
+      ++count;
       sum += deviation;
       sumOfSquares += deviation * deviation;
       average += weight * height;
@@ -42,8 +42,9 @@ inline double CSldBaseLineImp::Run::Follow(double value) {
 }
 
 double CSldBaseLineImp::Run::Noise() const {
-  if (count <= 1.0) return noiseUnit;
-  return std::sqrt(VarianceFromMeans(sumOfSquares / count, sum / count));
+  if (count <= 1) return noiseUnit;
+  const auto points = static_cast<double>(count);
+  return std::sqrt(VarianceFromMeans(sumOfSquares / points, sum / points));
 }
 
 void CSldBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {

@@ -53,7 +53,7 @@ class CSldBaseLineImp : public FilterStrategy<CSlidingBaseLineParameter, CBaseLi
 
     // Of the points within the bands, relative to where the average started.
     double origin = 0.0;
-    double count = 0.0;
+    std::int64_t count = 0;
     double sum = 0.0;
     double sumOfSquares = 0.0;
 
