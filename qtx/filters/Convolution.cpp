@@ -38,7 +38,7 @@ constexpr auto AddTermsByCount(std::integer_sequence<int, K...>) {
 template <int Stride>
 const double* SumBlock(std::span<const double> weights, const double* values, std::int64_t count,
                        double* room) {
-  constexpr int kMostTerms = 16;
+  constexpr int kMostTerms = 8;  // narrower registers are too few for more
   static constexpr auto kAddTerms =
       AddTermsByCount<Stride>(std::make_integer_sequence<int, kMostTerms>());
   const std::int64_t width = std::ssize(weights);
