@@ -25,6 +25,9 @@ class CFilterBaseImp;
 // results stay from call to call. The error is 1 (QTX_OK) on success and FILTER_EXCEPTION when the
 // filter threw. A filter belongs to one thread at a time.
 //
+// Let one filter serve all spectra of a run: the mean and top-hat baselines need many times the
+// memory of a spectrum, which they keep, and getting it takes longer than filtering.
+//
 // RUNNING_MEDIAN (CRunningMedianParameter) and HISTOGRAM_NOISE (any CBaseFilterParameter, without
 // which it does nothing) keep no copy of their settings: these must live as long as the filter is
 // used. On success both leave the error as it is; let it start at 1.
