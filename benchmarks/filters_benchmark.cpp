@@ -4,7 +4,7 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/filters/SpectrumDataParameter.h"
-#include "qtx/filters/SpectrumWithBaseLine_testing.h"
+#include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
 namespace {

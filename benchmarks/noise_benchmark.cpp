@@ -1,8 +1,8 @@
 // Noise estimators on whole spectra, against a forward transform of the same length.
 
 #include "benchmarks/yardsticks.h"
-#include "qtx/noise/EstimateHistogramNoise.h"
-#include "qtx/noise/NoisySpectrum_testing.h"
+#include "qtx/noise/internal/EstimateHistogramNoise.h"
+#include "qtx/testing/NoisySpectrum.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -2,8 +2,21 @@
 include(CMakePackageConfigHelpers)
 
 install(TARGETS qtx EXPORT qtx-targets)
-install(DIRECTORY qtx DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}
-        FILES_MATCHING PATTERN "*.h" PATTERN "*.inc" PATTERN "*_testing.h" EXCLUDE)
+
+# The public headers, and of the internal ones those that they reach.
+set(pending ${QTX_PUBLIC_HEADERS})
+set(installed)
+while(pending)
+  list(POP_FRONT pending header)
+  if(NOT header IN_LIST installed)
+    list(APPEND installed ${header})
+    cmake_path(GET header PARENT_PATH folder)
+    install(FILES ${header} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/${folder})
+    qtx_includes_of(${PROJECT_SOURCE_DIR}/${header} reached)
+    list(APPEND pending ${reached})
+  endif()
+endwhile()
+
 install(EXPORT qtx-targets NAMESPACE qtx:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/qtx)
 
 configure_package_config_file(cmake/qtx-config.cmake.in qtx-config.cmake

@@ -21,6 +21,21 @@ function(qtx_sources)
   target_sources(qtx PRIVATE ${ARGN})
 endfunction()
 
+# Tests take longer to compile than to run: they are optimised lightly and share one precompiled
+# header.
+function(qtx_test_options target)
+  qtx_compile_options(${target})
+  target_compile_options(${target} PRIVATE -O1 -g1)
+  target_link_libraries(${target} PRIVATE GTest::gmock GTest::gtest)
+endfunction()
+
+if(QTX_BUILD_TESTS)
+  add_library(qtx_test_main OBJECT qtx/testing/Main.cpp)
+  qtx_test_options(qtx_test_main)
+  target_precompile_headers(qtx_test_main PRIVATE <gmock/gmock.h> <gtest/gtest.h> <algorithm> <cmath>
+                            <filesystem> <fstream> <numeric> <random> <ranges> <span>)
+endif()
+
 # Builds the tests of the current folder into one program and registers each of them.
 function(qtx_tests)
   if(NOT QTX_BUILD_TESTS)
@@ -29,7 +44,8 @@ function(qtx_tests)
   file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   string(REPLACE "/" "_" program ${folder}_test)
   add_executable(${program} ${ARGN})
-  target_link_libraries(${program} PRIVATE qtx GTest::gmock GTest::gtest_main)
-  qtx_compile_options(${program})
+  target_link_libraries(${program} PRIVATE qtx qtx_test_main)
+  qtx_test_options(${program})
+  target_precompile_headers(${program} REUSE_FROM qtx_test_main)
   gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
 endfunction()

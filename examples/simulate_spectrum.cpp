@@ -8,8 +8,8 @@
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
-#include "qtx/numerics/GaussianWidth.h"
 #include "qtx/numerics/SpectrumFunction.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
 
 using namespace ZELM::QTX;
 

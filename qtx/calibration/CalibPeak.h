@@ -1,6 +1,6 @@
 #pragma once
 
-#include "qtx/foundation/Setting.h"
+#include "qtx/foundation/internal/Setting.h"
 
 namespace ZELM::QTX {
 

@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "qtx/foundation/CompareVectors.h"
-#include "qtx/foundation/LittleEndian.h"
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/LittleEndian.h"
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 

@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <utility>
 
-#include "qtx/calibration/CalibratorChange.h"
-#include "qtx/foundation/Numbers.h"
+#include "qtx/calibration/internal/CalibratorChange.h"
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 namespace {

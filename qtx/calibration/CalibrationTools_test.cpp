@@ -4,9 +4,9 @@
 
 #include <cmath>
 
-#include "qtx/calibration/CalibratorChange.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/calibration/internal/CalibratorChange.h"
 
 namespace ZELM::QTX {
 namespace {

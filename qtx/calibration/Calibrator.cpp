@@ -4,9 +4,9 @@
 #include <iterator>
 #include <numbers>
 
-#include "qtx/calibration/CalibrationKinds.h"
-#include "qtx/calibration/CalibratorGuard.h"
-#include "qtx/calibration/CalibratorImp.h"
+#include "qtx/calibration/internal/CalibrationKinds.h"
+#include "qtx/calibration/internal/CalibratorGuard.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 
 namespace ZELM::QTX {
 

@@ -10,8 +10,8 @@
 #include "qtx/calibration/ICalibSerialization.h"
 #include "qtx/calibration/ICalibTransformation.h"
 #include "qtx/calibration/KWBData.h"
-#include "qtx/foundation/ClonePtr.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/ClonePtr.h"
 
 namespace ZELM::QTX {
 

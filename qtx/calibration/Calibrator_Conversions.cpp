@@ -4,8 +4,8 @@
 #include <numeric>
 
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/calibration/CalibratorGuard.h"
-#include "qtx/calibration/CalibratorImp.h"
+#include "qtx/calibration/internal/CalibratorGuard.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 
 namespace ZELM::QTX {
 

@@ -1,7 +1,7 @@
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/calibration/CalibratorGuard.h"
-#include "qtx/calibration/CalibratorImp.h"
-#include "qtx/calibration/ScaledArea.h"
+#include "qtx/calibration/internal/CalibratorGuard.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
+#include "qtx/calibration/internal/ScaledArea.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -5,7 +5,7 @@
 #include <functional>
 #include <memory>
 
-#include "qtx/calibration/LinearCalibImp.h"
+#include "qtx/calibration/internal/LinearCalibImp.h"
 
 namespace ZELM::QTX {
 

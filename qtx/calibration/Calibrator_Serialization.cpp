@@ -1,12 +1,12 @@
 #include <sstream>
 
-#include "qtx/calibration/CalibrationKinds.h"
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/calibration/CalibratorGuard.h"
-#include "qtx/calibration/CalibratorImp.h"
-#include "qtx/foundation/LittleEndian.h"
+#include "qtx/calibration/internal/CalibrationKinds.h"
+#include "qtx/calibration/internal/CalibratorGuard.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 #include "qtx/foundation/QTXBaseException.h"
-#include "qtx/foundation/TaggedText.h"
+#include "qtx/foundation/internal/LittleEndian.h"
+#include "qtx/foundation/internal/TaggedText.h"
 
 namespace ZELM::QTX {
 namespace {

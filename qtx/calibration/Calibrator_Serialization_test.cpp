@@ -7,11 +7,11 @@
 #include <sstream>
 
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/calibration/CalibratorImp.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
-#include "qtx/foundation/LittleEndian.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 #include "qtx/foundation/QTXBaseException.h"
+#include "qtx/foundation/internal/LittleEndian.h"
 
 namespace ZELM::QTX {
 namespace {

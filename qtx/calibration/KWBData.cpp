@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <string>
 
-#include "qtx/foundation/LittleEndian.h"
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXBaseException.h"
-#include "qtx/foundation/TaggedText.h"
+#include "qtx/foundation/internal/LittleEndian.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/TaggedText.h"
 
 namespace ZELM::QTX {
 

@@ -1,6 +1,6 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 
-#include "qtx/calibration/ConstantsText.h"
+#include "qtx/calibration/internal/ConstantsText.h"
 
 namespace ZELM::QTX {
 

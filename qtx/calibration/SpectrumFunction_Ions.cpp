@@ -6,9 +6,9 @@
 #include <numeric>
 
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/GaussianWidth.h"
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/SpectrumFunction.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
 
 namespace ZELM::QTX {
 namespace {

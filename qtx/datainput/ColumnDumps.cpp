@@ -4,8 +4,8 @@
 #include <limits>
 #include <span>
 
-#include "qtx/datainput/DumpFile.h"
-#include "qtx/foundation/NumberText.h"
+#include "qtx/datainput/internal/DumpFile.h"
+#include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "qtx/filters/CalibratedRange.h"
-#include "qtx/foundation/Kind.h"
+#include "qtx/filters/internal/CalibratedRange.h"
+#include "qtx/foundation/internal/Kind.h"
 
 namespace ZELM::QTX {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "qtx/foundation/Kind.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/Kind.h"
 
 namespace ZELM::QTX {
 

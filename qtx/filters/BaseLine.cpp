@@ -11,11 +11,11 @@
 #include <utility>
 
 #include "qtx/filters/BaseLineParameter.h"
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/Averages.h"
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/Distributions.h"
-#include "qtx/numerics/Spline.h"
+#include "qtx/numerics/functions/Spline.h"
+#include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
 

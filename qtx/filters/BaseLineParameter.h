@@ -1,9 +1,9 @@
 #pragma once
 
 #include "qtx/filters/BaseFilterParameter.h"
-#include "qtx/filters/HistogramNoiseParameter.h"
 #include "qtx/foundation/IProgressEvent.h"
 #include "qtx/foundation/IRequest.h"
+#include "qtx/noise/HistogramNoiseParameter.h"
 
 namespace ZELM::QTX {
 

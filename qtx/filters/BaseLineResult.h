@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "qtx/filters/BaseFilterResult.h"
-#include "qtx/foundation/Setting.h"
+#include "qtx/foundation/internal/Setting.h"
 #include "qtx/numerics/functions/Function.h"
 
 namespace ZELM::QTX {

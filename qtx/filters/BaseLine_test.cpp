@@ -10,8 +10,8 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/BaseLineParameter.h"
-#include "qtx/filters/SpectrumWithBaseLine_testing.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -95,6 +95,9 @@ class CFilterBase {
   E_FilterMode GetStrategyID() const { return m_mode; }
 
  private:
+  // The table of modes names classes of many folders; it stands in wiring/FilterModes.cpp.
+  static std::unique_ptr<CFilterBaseImp> NewStrategy(E_FilterMode mode);
+
   void CreateStrategy();
   // Runs a call of the strategy; an exception becomes FILTER_EXCEPTION.
   template <class Call>

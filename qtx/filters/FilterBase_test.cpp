@@ -7,9 +7,9 @@
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/BaseLineResult.h"
-#include "qtx/filters/SavitskyGolaySmoothImp.h"
 #include "qtx/filters/SpectrumDataParameter.h"
-#include "qtx/filters/SpectrumWithBaseLine_testing.h"
+#include "qtx/filters/internal/smoothing/SavitskyGolaySmoothImp.h"
+#include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
 namespace {

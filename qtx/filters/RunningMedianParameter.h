@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "qtx/foundation/Kind.h"
+#include "qtx/foundation/internal/Kind.h"
 
 namespace ZELM::QTX {
 

@@ -4,7 +4,7 @@
 #include <boost/shared_ptr.hpp>
 #include <vector>
 
-#include "qtx/filters/CalibratedRange.h"
+#include "qtx/filters/internal/CalibratedRange.h"
 #include "qtx/foundation/Parameter.h"
 
 namespace ZELM::QTX {

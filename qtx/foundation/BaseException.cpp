@@ -1,6 +1,6 @@
 #include "qtx/foundation/BaseException.h"
 
-#include "qtx/foundation/NumberText.h"
+#include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::QTX::Exception {
 namespace {

@@ -3,8 +3,8 @@
 #include <concepts>
 #include <cstdint>
 
-#include "qtx/foundation/LittleEndian.h"
 #include "qtx/foundation/MagicNumber.h"
+#include "qtx/foundation/internal/LittleEndian.h"
 
 namespace ZELM::HVK::GENERIC {
 

@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "qtx/foundation/HvkException.h"
-#include "qtx/foundation/MemoryStream_testing.h"
+#include "qtx/testing/MemoryStream.h"
 
 namespace ZELM::HVK::GENERIC {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "qtx/foundation/NumberText.h"
+#include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::HVK::GENERIC {
 namespace {

@@ -7,7 +7,7 @@
 
 #include "qtx/foundation/BinaryBase.h"
 #include "qtx/foundation/HvkException.h"
-#include "qtx/foundation/NumberText.h"
+#include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::HVK::GENERIC {
 namespace {

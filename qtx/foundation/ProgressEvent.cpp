@@ -4,7 +4,7 @@
 #include <ostream>
 #include <string>
 
-#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 

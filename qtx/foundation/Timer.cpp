@@ -3,7 +3,7 @@
 #include <chrono>
 #include <ostream>
 
-#include "qtx/foundation/NumberText.h"
+#include "qtx/foundation/internal/NumberText.h"
 
 #ifdef __x86_64__
 #include <x86intrin.h>

@@ -6,7 +6,7 @@
 #include <sstream>
 #include <thread>
 
-#include "qtx/foundation/NumberText.h"
+#include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::QTX {
 namespace {

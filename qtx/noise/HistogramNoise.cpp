@@ -6,9 +6,9 @@
 #include <span>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/noise/NoiseSegments.h"
-#include "qtx/noise/SortedValues.h"
-#include "qtx/noise/Summits.h"
+#include "qtx/noise/internal/NoiseSegments.h"
+#include "qtx/noise/internal/SortedValues.h"
+#include "qtx/noise/internal/Summits.h"
 
 namespace ZELM::QTX {
 namespace {

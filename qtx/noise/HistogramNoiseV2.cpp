@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qtx/filters/SavitskyGolaySmoothImp.h"
-#include "qtx/foundation/Numbers.h"
+#include "qtx/filters/internal/smoothing/SavitskyGolaySmoothImp.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/noise/NoiseBand.h"
-#include "qtx/noise/NoiseSegments.h"
-#include "qtx/noise/Summits.h"
-#include "qtx/numerics/Averages.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/noise/internal/NoiseBand.h"
+#include "qtx/noise/internal/NoiseSegments.h"
+#include "qtx/noise/internal/Summits.h"
 #include "qtx/numerics/filters1d/Morphology.h"
+#include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "qtx/filters/HistogramNoiseParameter.h"
+#include "qtx/noise/HistogramNoiseParameter.h"
 #include "qtx/numerics/functions/Function.h"
 
 namespace ZELM::QTX {

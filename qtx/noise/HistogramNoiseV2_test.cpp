@@ -6,8 +6,8 @@
 #include <numbers>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/noise/NoiseCurve.h"
-#include "qtx/noise/NoisySpectrum_testing.h"
+#include "qtx/noise/internal/NoiseCurve.h"
+#include "qtx/testing/NoisySpectrum.h"
 
 namespace ZELM::QTX {
 namespace {

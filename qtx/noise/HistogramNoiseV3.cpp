@@ -5,9 +5,9 @@
 #include <cstdint>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/noise/NoiseSegments.h"
-#include "qtx/noise/Summits.h"
-#include "qtx/numerics/MedFit.h"
+#include "qtx/noise/internal/NoiseSegments.h"
+#include "qtx/noise/internal/Summits.h"
+#include "qtx/numerics/fits/MedFit.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -3,7 +3,7 @@
 #include <limits>
 #include <vector>
 
-#include "qtx/foundation/Kind.h"
+#include "qtx/foundation/internal/Kind.h"
 #include "qtx/numerics/functions/Function.h"
 
 namespace ZELM::QTX {

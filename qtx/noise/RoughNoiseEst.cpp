@@ -4,8 +4,8 @@
 #include <cmath>
 #include <span>
 
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "qtx/foundation/HvkException.h"
-#include "qtx/foundation/MemoryStream_testing.h"
+#include "qtx/testing/MemoryStream.h"
 
 namespace ZELM::QTX {
 namespace {

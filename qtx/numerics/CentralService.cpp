@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/Akima.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/functions/Akima.h"
 
 namespace ZELM::QTX {
 

@@ -7,13 +7,13 @@
 #include "qtx/numerics/Centroid.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/Integration.h"
-#include "qtx/numerics/LevMarFit.h"
-#include "qtx/numerics/MedFit.h"
 #include "qtx/numerics/MedianNoiseEstimator.h"
-#include "qtx/numerics/PatternFit.h"
-#include "qtx/numerics/PolynomFit.h"
 #include "qtx/numerics/SpectrumFunction.h"
-#include "qtx/numerics/Spline.h"
+#include "qtx/numerics/fits/LevMarFit.h"
+#include "qtx/numerics/fits/MedFit.h"
+#include "qtx/numerics/fits/PatternFit.h"
+#include "qtx/numerics/fits/PolynomFit.h"
+#include "qtx/numerics/functions/Spline.h"
 
 namespace ZELM::QTX {
 

@@ -6,11 +6,11 @@
 #include <functional>
 #include <vector>
 
-#include "qtx/foundation/Guarded.h"
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/GaussianWidth.h"
+#include "qtx/foundation/internal/Guarded.h"
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/Integration.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <cstddef>
 
-#include "qtx/foundation/Guarded.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/Guarded.h"
 
 namespace ZELM::QTX {
 

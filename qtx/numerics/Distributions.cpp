@@ -8,11 +8,11 @@
 #include <optional>
 #include <span>
 
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/Averages.h"
-#include "qtx/numerics/HeapSelection.h"
-#include "qtx/numerics/LeastSquaresLine.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/fits/internal/LeastSquaresLine.h"
+#include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/HeapSelection.h"
 
 namespace ZELM::QTX {
 namespace {

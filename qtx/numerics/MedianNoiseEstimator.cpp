@@ -6,7 +6,7 @@
 #include <span>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/Averages.h"
+#include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "qtx/numerics/BrentSolver.h"
+#include "qtx/numerics/fits/BrentSolver.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "qtx/numerics/DoubleFunctor.h"
+#include "qtx/numerics/fits/DoubleFunctor.h"
 #include "qtx/numerics/statistics/Random.h"
 
 namespace ZELM::QTX {

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <limits>
 
-#include "qtx/numerics/Axis_testing.h"
+#include "qtx/testing/Axis.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -2,11 +2,11 @@
 
 #include <cstddef>
 
-#include "qtx/foundation/Numbers.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/Integration.h"
-#include "qtx/numerics/Spline.h"
+#include "qtx/numerics/functions/Spline.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "qtx/foundation/Strategy.h"
-#include "qtx/peakfinding/AreaWidthImp.h"
+#include "qtx/foundation/internal/Strategy.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/peakfinding/internal/AreaWidthImp.h"
 
 namespace ZELM::QTX {
 namespace {

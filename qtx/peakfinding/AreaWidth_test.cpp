@@ -8,8 +8,8 @@
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
-#include "qtx/peakfinding/Gaussian_testing.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/testing/Gaussian.h"
 
 namespace ZELM::QTX {
 namespace {

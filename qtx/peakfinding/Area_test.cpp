@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/peakfinding/Gaussian_testing.h"
+#include "qtx/testing/Gaussian.h"
 
 namespace ZELM::QTX {
 namespace {

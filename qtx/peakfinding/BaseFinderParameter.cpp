@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 

@@ -4,8 +4,8 @@
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/filters/BaseLineParameter.h"
-#include "qtx/foundation/ClonePtr.h"
-#include "qtx/foundation/Kind.h"
+#include "qtx/foundation/internal/ClonePtr.h"
+#include "qtx/foundation/internal/Kind.h"
 #include "qtx/numerics/functions/Function.h"
 
 namespace ZELM::QTX {

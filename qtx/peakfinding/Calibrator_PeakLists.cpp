@@ -4,11 +4,11 @@
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/calibration/CalibratorChange.h"
-#include "qtx/calibration/CalibratorGuard.h"
-#include "qtx/calibration/CalibratorImp.h"
+#include "qtx/calibration/internal/CalibratorChange.h"
+#include "qtx/calibration/internal/CalibratorGuard.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
-#include "qtx/peakfinding/PeakValues.h"
+#include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
 namespace {

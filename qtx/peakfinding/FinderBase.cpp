@@ -1,17 +1,9 @@
 #include "qtx/peakfinding/FinderBase.h"
 
-#include "qtx/foundation/Strategy.h"
-#include "qtx/peakfinding/FinderBaseImp.h"
-#include "qtx/peakfinding/SumPeakFinderImp.h"
+#include "qtx/foundation/QTXError.h"
+#include "qtx/peakfinding/internal/FinderBaseImp.h"
 
 namespace ZELM::QTX {
-namespace {
-
-constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {
-    MakeRow<CFinderBaseImp, CSumPeakFinderImp>(CFinderBase::SUM_PEAK_FINDER),
-};
-
-}  // namespace
 
 CFinderBase::CFinderBase(STRATEGY_ID id) : m_id(id) {}
 CFinderBase::CFinderBase(const CFinderBase& other) = default;
@@ -46,7 +38,7 @@ bool CFinderBase::PointDetect(double mass, CResult& result, int& error) {
 }
 
 CFinderBaseImp* CFinderBase::GetStrategy(int& error) {
-  if (!m_strategy) m_strategy = MakeStrategy<CFinderBaseImp>(kStrategies, m_id);
+  if (!m_strategy) m_strategy = NewStrategy(m_id);
   if (!m_strategy) error = CQTXError::QTX_NO_IMPLEMENTATION;
   return m_strategy.get();
 }

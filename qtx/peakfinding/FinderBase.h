@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "qtx/foundation/ClonePtr.h"
 #include "qtx/foundation/Parameter.h"
 #include "qtx/foundation/Result.h"
+#include "qtx/foundation/internal/ClonePtr.h"
 
 namespace ZELM::QTX {
 
@@ -63,6 +63,10 @@ class CFinderBase {
   bool PointDetect(double mass, CResult& result, int& error);
 
  private:
+  // The table of strategies names classes of later folders; it stands in
+  // wiring/FinderStrategies.cpp.
+  static std::unique_ptr<CFinderBaseImp> NewStrategy(STRATEGY_ID id);
+
   // Makes the strategy on first use. Null, with its error, when there is none.
   CFinderBaseImp* GetStrategy(int& error);
 

@@ -5,9 +5,9 @@
 #include <limits>
 #include <type_traits>
 
-#include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/GaussianWidth.h"
-#include "qtx/peakfinding/PeakValues.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
+#include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "qtx/foundation/Kind.h"
-#include "qtx/peakfinding/CommonPeakList.h"
+#include "qtx/foundation/internal/Kind.h"
 #include "qtx/peakfinding/PeakRecord.h"
+#include "qtx/peakfinding/internal/CommonPeakList.h"
 
 namespace ZELM::QTX {
 

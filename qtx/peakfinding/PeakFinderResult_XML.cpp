@@ -5,7 +5,7 @@
 #include <ostream>
 #include <string>
 
-#include "qtx/foundation/NumberText.h"
+#include "qtx/foundation/internal/NumberText.h"
 #include "qtx/foundation/xml/MarkupSTL.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 

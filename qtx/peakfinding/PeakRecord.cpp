@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "qtx/peakfinding/PeakValues.h"
+#include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
 namespace {

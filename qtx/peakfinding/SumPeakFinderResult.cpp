@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "qtx/peakfinding/PeakFinderResult.h"
-#include "qtx/peakfinding/PeakValues.h"
+#include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
 namespace {

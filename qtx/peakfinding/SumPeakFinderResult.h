@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "qtx/foundation/Kind.h"
-#include "qtx/peakfinding/CommonPeakList.h"
+#include "qtx/foundation/internal/Kind.h"
+#include "qtx/peakfinding/internal/CommonPeakList.h"
 
 namespace ZELM::QTX {
 

@@ -1,7 +1,7 @@
 #include "qtx/numerics/fft/FFT.h"
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/fft/FFTW3Imp.h"
+#include "qtx/numerics/fft/internal/FFTW3Imp.h"
 
 namespace ZELM::QTX {
 

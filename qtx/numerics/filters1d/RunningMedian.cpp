@@ -11,8 +11,8 @@
 #include <span>
 
 #include "qtx/foundation/AlgorithmsForContainers.h"
-#include "qtx/foundation/Numbers.h"
-#include "qtx/foundation/Vectorized.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/Vectorized.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 namespace {

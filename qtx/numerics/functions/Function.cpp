@@ -5,10 +5,10 @@
 #include <numeric>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/functions/FixedElementFunction.h"
-#include "qtx/numerics/functions/FunctionImp.h"
-#include "qtx/numerics/functions/NodeElements.h"
-#include "qtx/numerics/functions/PolynomialElements.h"
+#include "qtx/numerics/functions/internal/FixedElementFunction.h"
+#include "qtx/numerics/functions/internal/FunctionImp.h"
+#include "qtx/numerics/functions/internal/NodeElements.h"
+#include "qtx/numerics/functions/internal/PolynomialElements.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "qtx/foundation/ClonePtr.h"
+#include "qtx/foundation/internal/ClonePtr.h"
 
 namespace ZELM::QTX {
 

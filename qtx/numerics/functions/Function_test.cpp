@@ -8,8 +8,8 @@
 #include <stdexcept>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/numerics/Akima.h"
-#include "qtx/numerics/Spline.h"
+#include "qtx/numerics/functions/Akima.h"
+#include "qtx/numerics/functions/Spline.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "qtx/foundation/Numbers.h"
-#include "qtx/foundation/Strategy.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/Strategy.h"
 
 namespace ZELM::QTX {
 namespace {

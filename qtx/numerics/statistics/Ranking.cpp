@@ -5,7 +5,7 @@
 #include <span>
 #include <type_traits>
 
-#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/statistics/SaddlePoint.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/statistics/internal/SaddlePoint.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "qtx/numerics/statistics/SaddlePoint.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
-#include "qtx/numerics/statistics/TailProbability.h"
+#include "qtx/numerics/statistics/internal/SaddlePoint.h"
+#include "qtx/numerics/statistics/internal/TailProbability.h"
 
 namespace ZELM::QTX {
 namespace {

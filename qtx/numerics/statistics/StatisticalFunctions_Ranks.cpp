@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <numeric>
 
-#include "qtx/foundation/Numbers.h"
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
-#include "qtx/numerics/statistics/TailProbability.h"
+#include "qtx/numerics/statistics/internal/TailProbability.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -5,10 +5,10 @@
 #include <functional>
 #include <numeric>
 
-#include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/BrentSolver.h"
-#include "qtx/numerics/statistics/RankSum.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/fits/BrentSolver.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
+#include "qtx/numerics/statistics/internal/RankSum.h"
 
 namespace ZELM::QTX {
 namespace {

@@ -6,9 +6,9 @@
 #include <cmath>
 
 #include "qtx/numerics/statistics/Random.h"
-#include "qtx/numerics/statistics/RankSum.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
 #include "qtx/numerics/statistics/StatisticalTestParameters.h"
+#include "qtx/numerics/statistics/internal/RankSum.h"
 
 namespace ZELM::QTX {
 namespace {

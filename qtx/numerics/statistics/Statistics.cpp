@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "qtx/foundation/Numbers.h"
-#include "qtx/numerics/Averages.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/statistics/Ranking.h"
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
 

@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <numeric>
 
-#include "qtx/foundation/LongOperation.h"
+#include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/numerics/statistics/Ranking.h"
 
 namespace ZELM::QTX {

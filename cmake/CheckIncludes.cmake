@@ -1,0 +1,28 @@
+# Fails when a file of the library includes a folder that stands behind its own. Tests may include
+# anything.
+cmake_minimum_required(VERSION 3.21)
+include(${CMAKE_CURRENT_LIST_DIR}/Folders.cmake)
+cmake_path(GET CMAKE_CURRENT_LIST_DIR PARENT_PATH root)
+
+function(rank_of path result)
+  string(REGEX REPLACE "^qtx/([^/]+)/.*" "\\1" folder ${path})
+  string(REPLACE noise filters folder ${folder})
+  list(FIND QTX_FOLDERS ${folder} rank)
+  if(rank EQUAL -1)
+    message(SEND_ERROR "${path} lies in none of the folders of Folders.cmake")
+  endif()
+  set(${result} ${rank} PARENT_SCOPE)
+endfunction()
+
+file(GLOB_RECURSE files RELATIVE ${root} ${root}/qtx/*.h ${root}/qtx/*.cpp)
+list(FILTER files EXCLUDE REGEX "_test\\.cpp$")
+foreach(file ${files})
+  rank_of(${file} own_rank)
+  qtx_includes_of(${root}/${file} headers)
+  foreach(header ${headers})
+    rank_of(${header} rank)
+    if(rank GREATER own_rank)
+      message(SEND_ERROR "${file} includes ${header}, against the order of the folders")
+    endif()
+  endforeach()
+endforeach()

@@ -1,0 +1,72 @@
+#include "qtx/calibration/internal/tof/FlightTimeFit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/fits/RobustPolynomFit.h"
+
+namespace ZELM::QTX {
+namespace {
+
+constexpr unsigned kOffset = FlightTimeFit::kConstant;
+constexpr unsigned kRoot = FlightTimeFit::kRoot;
+constexpr unsigned kSquare = FlightTimeFit::kSquare;
+constexpr unsigned kLine = kOffset | kRoot;
+constexpr unsigned kParabola = kLine | kSquare;
+
+// What a calibration mode fits, by the number of reference masses.
+struct Plan {
+  CCalibrator::ENUM_CALIB_MODE mode;
+  unsigned onePair;
+  unsigned twoPairs;
+  unsigned morePairs;
+};
+
+constexpr Plan kPlans[] = {
+    {CCalibrator::CALIB_DEFAULT, kRoot, kLine, kParabola},
+    {CCalibrator::CALIB_OFFSET, kOffset, kOffset, kOffset},
+    {CCalibrator::CALIB_SCALE, kRoot, kRoot, kRoot},
+    {CCalibrator::CALIB_LINEAR, kRoot, kLine, kLine},
+    {CCalibrator::CALIB_ROBUST, kRoot, kLine, kParabola},
+    {CCalibrator::CALIB_QUADRATIC_ELSE_OFFSET, kOffset, kLine, kParabola},
+    {CCalibrator::CALIB_QUADRATIC_ELSE_SCALE, kRoot, kLine, kParabola},
+    {CCalibrator::CALIB_QUADRATIC_KEEP_OFFSET, kRoot, kRoot | kSquare, kParabola},
+    {CCalibrator::CALIB_STRICTLY_LINEAR, kRoot, kLine, kLine},
+};
+
+// Fewer reference masses do not tell outliers from the rest.
+constexpr std::size_t kFewestPairsOfRobustFit = 10;
+
+}  // namespace
+
+FlightTimeFit FlightTimeFit::OfMode(CCalibrator::ENUM_CALIB_MODE mode, std::size_t pairs) {
+  const auto* plan = std::ranges::find(kPlans, mode, &Plan::mode);
+  if (plan == std::end(kPlans) || pairs == 0) return {};
+  return {pairs == 1   ? plan->onePair
+          : pairs == 2 ? plan->twoPairs
+                       : plan->morePairs,
+          mode == CCalibrator::CALIB_ROBUST && pairs >= kFewestPairsOfRobustFit};
+}
+
+bool FlightTimeFit::Run(const std::vector<double>& massRoots,
+                        const std::vector<double>& flightTimes,
+                        std::vector<double>& coefficients) const {
+  constexpr double kSmallestSlope = 1e-8;
+  const bool hasMass = std::ranges::any_of(massRoots, [](double root) { return root > 0.0; });
+  if (fitted == kNone || !hasMass) return false;
+
+  CRobustPolynomFit fit;
+  const int degree = static_cast<int>(coefficients.size()) - 1;
+  if (fit.Init(massRoots, flightTimes, degree) != CQTXError::QTX_OK) return false;
+  fit.SetCoefficients(coefficients);
+  for (unsigned power = 0; power < coefficients.size(); ++power) {
+    fit.SetCoefficientFlag((fitted >> power) & 1, power);
+  }
+  if ((isRobust ? fit.RobustFit() : fit.Fit()) != CQTXError::QTX_OK) return false;
+  fit.GetCoefficients(coefficients);
+  return AllFinite(coefficients) && std::abs(coefficients[1]) > kSmallestSlope;
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,105 @@
+#include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <limits>
+#include <span>
+
+#include "qtx/filters/internal/smoothing/SavitskyGolayDerivativeImp.h"
+
+namespace ZELM::QTX {
+namespace {
+
+constexpr int kBins = 40;
+constexpr double kBinsPerDecade = 3.0;
+using Counts = std::array<std::int64_t, kBins>;
+
+// How many magnitudes lie in each third of a decade from 1 on. The first bin holds all smaller ones
+// as well, the last one all larger.
+Counts CountMagnitudes(std::span<const double> values, double factor) {
+  std::array<double, kBins + 1> edges;
+  for (int k = 0; k < kBins; ++k) edges[k] = std::pow(10.0, k / kBinsPerDecade);
+  edges[0] = 0.0;
+  edges[kBins] = std::numeric_limits<double>::infinity();
+
+  Counts counts{};
+  int bin = 0;  // neighbours tend to lie in the same one
+  for (const double value : values) {
+    const double magnitude = std::abs(factor * value);
+    if (!(magnitude > std::numeric_limits<double>::epsilon())) continue;
+    const int before = bin;
+    while (magnitude < edges[bin]) --bin;
+    while (magnitude >= edges[bin + 1] && bin + 1 < kBins) ++bin;
+    // An edge that is reached from the bins right above belongs to the bin below.
+    const bool isFromAbove = before == bin || before == bin + 1;
+    if (magnitude == edges[bin] && isFromAbove && before >= 2 && before + 2 < kBins) --bin;
+    ++counts[bin];
+  }
+  return counts;
+}
+
+// The magnitude above the most frequent ones at which the histogram has fallen to a half.
+double UpperHalfMaximum(const Counts& counts, bool isLimitedToTwoBins) {
+  Counts smooth{};
+  for (int k = 1; k + 1 < kBins; ++k) smooth[k] = counts[k] + (counts[k - 1] + counts[k + 1]) / 3;
+  const auto highest = std::ranges::max_element(smooth);
+  const int summit = static_cast<int>(highest - smooth.begin());
+
+  int k = summit;
+  while (k + 1 < kBins && smooth[k + 1] > *highest / 2) ++k;
+  if (isLimitedToTwoBins) k = std::min(k, summit + 2);
+  double place = k;
+  if (smooth[k] > smooth[k + 1]) {
+    const double fall = static_cast<double>(smooth[k] - smooth[k + 1]);
+    place += (static_cast<double>(smooth[k]) - 0.5 * static_cast<double>(*highest)) / fall;
+  }
+  return std::pow(10.0, place / kBinsPerDecade);
+}
+
+double RootMeanSquareWithin(std::span<const double> values, double threshold) {
+  double sum = 0.0;
+  std::size_t count = 0;
+  for (const double value : values) {
+    if (!(std::abs(value) <= threshold)) continue;
+    sum += value * value;
+    ++count;
+  }
+  return count > 0 ? std::sqrt(sum / static_cast<double>(count)) : 0.0;
+}
+
+}  // namespace
+
+void CHalvornHistBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y,
+                                     int& error) {
+  error = y != nullptr ? CQTXError::QTX_OK : CQTXError::FILTER_NOTINIT;
+  if (y == nullptr) return;
+  int currentOrder = 0, order = 2, width = 1;
+  m_parameter.Get_CurrentDerivative(currentOrder);
+  m_parameter.Get_Derivative(order);
+  m_parameter.Get_SmoothingWidth(width);
+  width = std::max(width, 1);
+
+  std::vector<double> signal = *y;
+  CSGDerivativeParameter settings;
+  settings.Set_SmoothingWidth(width);
+  CSavitskyGolayDerivativeImp derivative;
+  int status;  // a signal that is too short stays as it is
+  derivative.SetParameter(settings, status);
+  for (; currentOrder < order; ++currentOrder) derivative.Filter(nullptr, &signal, status);
+
+  // Derivatives shrink with the width over which they are taken.
+  const double scale = std::pow(width, order);
+  const double threshold =
+      UpperHalfMaximum(CountMagnitudes(signal, scale), m_parameter.Get_Maximal2HistogramBins()) /
+      scale;
+  constexpr double kNoiseOfDeviation = 5.0;
+  double noise = kNoiseOfDeviation * scale * RootMeanSquareWithin(signal, threshold);
+  double floor = 0.0;
+  if (m_parameter.Get_HalvornAnalyticalNoise(floor)) noise = std::max(noise, floor);
+  if (m_parameter.Get_HalvornElectronicNoise(floor)) noise = std::max(noise, floor);
+  m_result.Set_Noise(noise);
+}
+
+}  // namespace ZELM::QTX

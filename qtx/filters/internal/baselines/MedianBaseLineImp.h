@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
+
+namespace ZELM::QTX {
+
+// Takes the baseline off a spectrum that follows the median of its segments (CBaseLine). The result
+// holds the baseline and the noise as functions of the mass, and the global noise.
+//
+// With a calibrator in the settings the masses x are replaced by those that it gives. Intensities
+// outside the range of masses stay as they are; all of them do when the range begins before the
+// spectrum.
+class CMedianBaseLineImp : public FilterStrategy<CMedianBaseLineParameter, CBaseLineFilterImp> {
+ public:
+  // FILTER_POINTER, FILTER_ARRAYSIZE, or the status of the histogram noise where the settings ask
+  // for it; a baseline that cannot be estimated counts as 0 and is no error.
+  void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
+};
+
+}  // namespace ZELM::QTX

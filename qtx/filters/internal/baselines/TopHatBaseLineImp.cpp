@@ -1,0 +1,170 @@
+#include "qtx/filters/internal/baselines/TopHatBaseLineImp.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <limits>
+#include <utility>
+
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/Vectorized.h"
+#include "qtx/noise/internal/EstimateHistogramNoise.h"
+#include "qtx/numerics/filters1d/Morphology.h"
+#include "qtx/numerics/filters1d/RunningMedian.h"
+#include "qtx/numerics/fits/MedFit.h"
+#include "qtx/numerics/internal/Averages.h"
+
+namespace ZELM::QTX {
+namespace {
+
+void SmoothByQuartile(const std::vector<double>& y, std::vector<double>& smooth) {
+  const auto width = static_cast<unsigned>(std::min<std::size_t>(y.size(), 300));
+  const auto status = CRunningMedian<double>().RunningMedian(y, width, 0.25, smooth, true, false);
+  if (status != CQTXError::QTX_OK) smooth = y;
+}
+
+// The width of the window in units of mass.
+double WidthAt(double mass, bool isWideInstrument, double minimalRelativeWidth) {
+  constexpr double kLastMass = 129720.0;
+  const double m = std::min(mass, kLastMass);
+  const double width = 2.2787 * std::log(m) - 11.142 + 0.00063716 * m - 2.52365e-09 * m * m;
+  double scaled = 10.0 * (width > 1.0 ? width : 1.0);
+  if (isWideInstrument) scaled = std::min(4.0 * scaled, 0.25 * mass);
+  return std::max(scaled, mass * minimalRelativeWidth);
+}
+
+// The nearest odd number that a width may have beside its neighbour.
+int WidthBeside(int before, int width) {
+  if (width > 2 * before + 1) return 2 * before + 1;
+  const int smallest = std::max((before - 1) / 2, 1);
+  return width < (before - 1) / 2 ? smallest | 1 : width;
+}
+
+// With `clips` an intensity that falls below 0 becomes 0, and the baseline rises by what it lacks.
+QTX_VECTORIZED void TakeOff(double* __restrict baseLine, double* __restrict y, int count,
+                            bool clips) {
+  const double floor = clips ? 0.0 : -std::numeric_limits<double>::infinity();
+  for (int i = 0; i < count; ++i) {
+    const double height = y[i] - baseLine[i];
+    baseLine[i] -= height < floor ? height : 0.0;
+    y[i] = height < floor ? 0.0 : height;
+  }
+}
+
+}  // namespace
+
+void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
+  error = CheckSpectrum(x, y, 3);
+  if (error != CQTXError::QTX_OK) return;
+  SpectrumAxis axis(m_parameter, x, y->size());
+  double startMass;
+  const bool startsBefore =
+      m_parameter.Get_StartMass(startMass) && axis.Calibrator().MassToIndex(startMass) < 0;
+  if (startsBefore || axis.First() >= axis.Last()) {
+    error = CQTXError::FILTER_INVALID_PARAMETER_VALUE;
+    return;
+  }
+  std::vector<double>& baseLine = m_baseLine;
+  m_work.resize(2 * y->size());
+  Open(axis, *y, baseLine, m_work.data());
+
+  bool positiveValuesOnly = true, subtractMedian = false, skipNoise = false;
+  m_parameter.Get_PositiveValuesOnly(positiveValuesOnly);
+  m_parameter.Get_SubtractMedian(subtractMedian);
+  m_parameter.Get_NoNoiseCalculation(skipNoise);
+  const int count = axis.Last() - axis.First() + 1;
+  TakeOff(&baseLine[axis.First()], &(*y)[axis.First()], count, positiveValuesOnly);
+  if (subtractMedian) {
+    std::vector<double> range(y->begin() + axis.First(), y->begin() + axis.Last());
+    const auto size = static_cast<unsigned>(range.size());
+    const double median = CMedFit().select(size / 2, size, range.data());
+    if (median < std::numeric_limits<double>::max()) {
+      for (double& intensity : *y) intensity -= median;
+      for (double& level : baseLine) level += median;
+    }
+  }
+  m_result.Set_BaseLineLevels(axis.Masses(), baseLine);
+  if (!skipNoise) error = EstimateNoise(axis, *y);
+}
+
+int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y) {
+  bool useOldHistogramNoise = false;
+  m_parameter.Get_UseOldHistogramNoise(useOldHistogramNoise);
+  if (m_parameter.Get_UseVarianceNoise() && !useOldHistogramNoise) {
+    const std::vector<double>& levels = m_estimator.Estimate(y, axis.Calibrator(), 0.0).noise;
+    m_result.Set_NoiseLevels(axis.Masses(), levels);
+    m_result.Set_Noise(Mean(levels));
+    return CQTXError::QTX_OK;
+  }
+  double noise = 0.0;
+  CFunction noiseFunction;
+  const int status = EstimateHistogramNoise(axis.Masses(), y, axis.StartMass(), axis.EndMass(),
+                                            m_parameter, noise, noiseFunction);
+  m_result.Set_NoiseFunction(std::move(noiseFunction));
+  m_result.Set_Noise(noise);
+  return status;
+}
+
+void CTopHatBaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
+                              std::vector<double>& opened, double* work) const {
+  constexpr int kWideInstrument = 1;
+  const bool isWideInstrument = m_parameter.Get_InstrumentMode() == kWideInstrument;
+  double relativeWidth = 0.0;
+  m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
+  const int size = static_cast<int>(y.size());
+  const int count = axis.Last() - axis.First();
+  const int largest = size % 2 == 0 ? size - 1 : size - 2;
+
+  // Each width holds for as many points as it has itself.
+  std::vector<int> widths;
+  for (int place = 0; place <= count; place += widths.back()) {
+    const double mass = axis.Masses()[axis.First() + place];
+    double points = 0.0;
+    axis.Calibrator().MassWidthToIndex(mass, WidthAt(mass, isWideInstrument, relativeWidth),
+                                       points);
+    const int halfWidth = SaturatingCast<int>(0.5 * (std::min(points, size - 1.0) + 1.0) + 0.5);
+    const int width = std::clamp(2 * halfWidth - 1, 1, largest);
+    widths.push_back(widths.empty() ? width : WidthBeside(widths.back(), width));
+  }
+
+  SmoothByQuartile(y, opened);
+  double* const range = opened.data() + axis.First();
+  const CMorphologyCoreAlgorithms<double> morphology;
+  const auto blocks = static_cast<unsigned>(widths.size());
+  if (morphology.Erosion1DVariableWidthFlatSE(range, widths.data(), work, count, blocks) ==
+      CMorphology<double>::MORPHOLOGY_OK) {
+    morphology.Dilation1DVariableWidthFlatSE(range, widths.data(), work, count, blocks);
+  }
+}
+
+void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
+                               std::vector<double>& opened, double* work) const {
+  double relativeWidth = 0.0;
+  bool smooths = true;
+  m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
+  m_parameter.Get_Prefiltering(smooths);
+  const CCalibrator& calibrator = axis.Calibrator();
+  std::int64_t width = CountPointsAroundMiddle(calibrator, y.size()) / 5;
+  if (relativeWidth != 0.0) {
+    const double mass = MassInTheMiddle(calibrator, y.size());
+    const std::int64_t last = calibrator.MassToIndex(mass + 0.5 * relativeWidth * mass);
+    width = std::max(width, last - calibrator.MassToIndex(mass - 0.5 * relativeWidth * mass));
+  }
+  width = std::min(width, std::ssize(y) - 2) | 1;
+
+  if (smooths) {
+    SmoothByQuartile(y, opened);
+  } else {
+    opened = y;
+  }
+  double* const range = opened.data() + axis.First();
+  const auto count = static_cast<unsigned>(axis.Last() - axis.First());
+  const CMorphologyCoreAlgorithms<double> morphology;
+  const auto points = static_cast<unsigned>(width);
+  if (morphology.Erosion1DFixedFlatSE(range, work, count, points) ==
+      CMorphology<double>::MORPHOLOGY_OK) {
+    morphology.Dilation1DFixedFlatSE(range, work, count, points);
+  }
+}
+
+}  // namespace ZELM::QTX

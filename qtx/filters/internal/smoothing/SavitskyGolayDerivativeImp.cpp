@@ -1,0 +1,29 @@
+#include "qtx/filters/internal/smoothing/SavitskyGolayDerivativeImp.h"
+
+namespace ZELM::QTX {
+
+ParabolaFilter CSavitskyGolayDerivativeImp::MakeFilter() const {
+  int width = kDefaultWidth;
+  m_parameter.Get_SmoothingWidth(width);
+  return {ParabolaFilter::Output::kSlope, width};
+}
+
+void CSavitskyGolayDerivativeImp::Initialize(int& /*error*/) { m_trace.emplace(MakeFilter()); }
+
+int CSavitskyGolayDerivativeImp::Smooth(std::vector<double>& signal) {
+  int order = 1;
+  m_parameter.Get_Order(order);
+  ParabolaFilter filter = MakeFilter();
+  if (std::ssize(signal) < filter.HalfWidth()) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
+  for (int i = 0; i < order; ++i) filter.Apply(signal);
+  return CQTXError::QTX_OK;
+}
+
+void CSavitskyGolayDerivativeImp::FilterRange(std::vector<double>* /*x*/, std::vector<double>* in,
+                                              std::vector<double>* out, unsigned int start,
+                                              unsigned int end, int& error) {
+  if (!m_trace) Initialize(error);
+  m_trace->FilterRange(in, out, start, end, error);
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,30 @@
+#include "qtx/filters/internal/smoothing/SavitskyGolaySmoothImp.h"
+
+namespace ZELM::QTX {
+
+void CSavitskyGolaySmoothImp::Initialize(int& /*error*/) {
+  int width = kDefaultRangeWidth;
+  m_parameter.Get_SmoothingWidth(width);
+  m_trace.emplace(ParabolaFilter(ParabolaFilter::Output::kValue, width));
+}
+
+int CSavitskyGolaySmoothImp::Smooth(std::vector<double>& signal) {
+  int width = kDefaultWidth;
+  int cycles = 1;
+  m_parameter.Get_SmoothingWidth(width);
+  m_parameter.Get_Cycles(cycles);
+  if (std::ssize(signal) < width) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
+
+  ParabolaFilter filter(ParabolaFilter::Output::kValue, width);
+  for (int cycle = 0; cycle < cycles; ++cycle) filter.Apply(signal);
+  return CQTXError::QTX_OK;
+}
+
+void CSavitskyGolaySmoothImp::FilterRange(std::vector<double>* /*x*/, std::vector<double>* in,
+                                          std::vector<double>* out, unsigned int start,
+                                          unsigned int end, int& error) {
+  if (!m_trace) Initialize(error);
+  m_trace->FilterRange(in, out, start, end, error);
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "qtx/filters/internal/smoothing/SmoothingFilterImp.h"
+
+namespace ZELM::QTX {
+
+// Ways to smooth a signal. Their settings say what each does (SmoothingParameter.h); signals that
+// are too short for them are refused with FILTER_INVALID_PARAMETER_VALUE.
+
+// The signal is 0 beyond its ends, so that it sinks towards them.
+class CGaussSmoothImp : public SignalSmoothing<CGaussParameter> {
+ protected:
+  int Smooth(std::vector<double>& signal) override;
+};
+
+// The end values of the range go on beyond it.
+class CSquareSmoothImp : public SignalSmoothing<CSquareParameter> {
+ protected:
+  int Smooth(std::vector<double>& signal) override;
+};
+
+class CFourierSmoothImp : public SignalSmoothing<CFourierParameter> {
+ protected:
+  int Smooth(std::vector<double>& signal) override;
+};
+
+class CLaplaceSmoothImp : public SignalSmoothing<CLaplaceParameter> {
+ protected:
+  int Smooth(std::vector<double>& signal) override;
+};
+
+class CLaplaceRoughImp : public SignalSmoothing<CLaplaceRoughParameter> {
+ protected:
+  int Smooth(std::vector<double>& signal) override;
+};
+
+}  // namespace ZELM::QTX

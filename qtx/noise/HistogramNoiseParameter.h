@@ -1,0 +1,124 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/foundation/internal/Setting.h"
+
+namespace ZELM::QTX {
+
+// The kind of instrument that a spectrum comes from. The numbers 1 to 6 have defaults of their own.
+enum E_INSTRUMENTMODE : int {};
+
+// Settings of the noise estimators that work on histograms of the intensities. Baselines that run
+// such an estimator on the corrected spectrum have these settings beside their own.
+class CHistogramNoiseParameter {
+ public:
+  enum ENUM_HISTOGRAM_NOISE_MODE : int {
+    NORMAL_MODE = 0,
+    QUANTILE_MODE = 1,  // all segments are evaluated at common quantiles
+  };
+
+  CHistogramNoiseParameter() = default;
+  CHistogramNoiseParameter(const CHistogramNoiseParameter&) = default;
+  virtual ~CHistogramNoiseParameter() = default;
+
+  // Takes over all settings. The noise part of a baseline parameter first unsets the whole object.
+  CHistogramNoiseParameter& operator=(const CHistogramNoiseParameter& other);
+
+  // Unsets everything.
+  virtual void InvalidateParameter() { m_noise = {}; }
+
+  // Keeps the instrument mode and gives the settings that are unset their default for it. Those
+  // from Set_NoiseFromSmallestSegment() on have none.
+  bool Set_InstrumentMode(E_INSTRUMENTMODE mode);
+  E_INSTRUMENTMODE Get_InstrumentMode() const { return m_noise.instrumentMode; }
+
+  // Which estimator runs: the first generation (CHistogramNoise), the one that removes the peaks
+  // first (CHistogramNoiseV3), or with neither the second generation (CHistogramNoiseV2).
+  bool Set_UseOldHistogramNoise(bool use) { return m_noise.useOldHistogramNoise.Set(use); }
+  bool Get_UseOldHistogramNoise(bool& use) const { return m_noise.useOldHistogramNoise.Get(use); }
+  bool Set_PeaklessNoise(bool use) { return m_noise.peaklessNoise.Set(use); }
+  bool Get_PeaklessNoise(bool& use) const { return m_noise.peaklessNoise.Get(use); }
+  // What counts as a peak to be removed: a flank goes on while each next point is smaller than this
+  // factor times the one before. Peaks with fewer points than the minimum stay.
+  bool Set_PeaklessNoiseFactor(double factor) { return m_noise.peaklessFactor.Set(factor); }
+  bool Get_PeaklessNoiseFactor(double& factor) const { return m_noise.peaklessFactor.Get(factor); }
+  bool Set_PeaklessNoiseMinWidth(unsigned int points) {
+    return m_noise.peaklessMinWidth.Set(points);
+  }
+  bool Get_PeaklessNoiseMinWidth(unsigned int& points) const {
+    return m_noise.peaklessMinWidth.Get(points);
+  }
+
+  // Into how many segments the spectrum is divided at the most, and whether the logarithms of the
+  // intensities are compared.
+  bool Set_MaxSegmentsForNoise(unsigned int count) { return m_noise.maxSegments.Set(count); }
+  bool Get_MaxSegmentsForNoise(unsigned int& count) const { return m_noise.maxSegments.Get(count); }
+  bool Set_LogScalingForNoise(bool use) { return m_noise.logScaling.Set(use); }
+  bool Get_LogScalingForNoise(bool& use) const { return m_noise.logScaling.Get(use); }
+
+  // Takes the heights of maxima above their neighbouring minima in place of their intensities.
+  bool Set_UseDiff(bool use) { return m_noise.useDiff.Set(use); }
+  bool Get_UseDiff() const { return m_noise.useDiff.Value(); }
+
+  // The noise is nowhere below this.
+  bool Set_MinimalNoise(double noise) { return m_noise.minimalNoise.Set(noise); }
+  bool Get_MinimalNoise(double& noise) const { return m_noise.minimalNoise.Get(noise); }
+
+  // Leaves out the maxima that have another one at the distance of isotopes.
+  bool Set_UseDistanceBasedCleanup(bool use) { return m_noise.distanceBasedCleanup.Set(use); }
+  bool Get_UseDistanceBasedCleanup() const { return m_noise.distanceBasedCleanup.Value(); }
+  // Keeps the noise in proportion to what smoothing takes away from the spectrum.
+  bool Set_LimitDynamic(bool use) { return m_noise.limitDynamic.Set(use); }
+  bool Get_LimitDynamic() const { return m_noise.limitDynamic.Value(); }
+  // Lets the noise rise with the mass up to its largest value.
+  bool Set_MonotoneNoiseFct(bool use) { return m_noise.monotoneNoiseFct.Set(use); }
+  bool Get_MonotoneNoiseFct() const { return m_noise.monotoneNoiseFct.Value(); }
+
+  // The lowest noise of all segments for the whole spectrum.
+  bool Set_NoiseFromSmallestSegment(bool use) { return m_noise.fromSmallestSegment.Set(use); }
+  bool Get_NoiseFromSmallestSegment() const { return m_noise.fromSmallestSegment.Value(); }
+
+  // Chemical noise, which is a floor of the noise; see NoiseCurve::RaiseToChemicalNoise().
+  bool Set_ChemicalNoise(const std::vector<double>& noise) {
+    return m_noise.chemicalNoise.Set(noise);
+  }
+  bool Get_ChemicalNoise(std::vector<double>& noise) const {
+    return m_noise.chemicalNoise.Get(noise);
+  }
+
+  bool Set_HistogramNoiseMode(ENUM_HISTOGRAM_NOISE_MODE mode) {
+    return m_noise.histogramNoiseMode.Set(mode);
+  }
+  bool Get_HistogramNoiseMode(ENUM_HISTOGRAM_NOISE_MODE& mode) const {
+    return m_noise.histogramNoiseMode.Get(mode);
+  }
+  bool Get_HistogramNoiseMode() const { return m_noise.histogramNoiseMode.Has(); }
+
+ protected:
+  void SetVariables(const CHistogramNoiseParameter& other) { m_noise = other.m_noise; }
+  // Lets the switches that are unset hold what they held before.
+  void HoldSwitchesOf(const CHistogramNoiseParameter& before);
+
+ private:
+  struct Noise {
+    Setting<bool> useOldHistogramNoise;
+    Setting<bool> peaklessNoise;
+    Setting<double> peaklessFactor;
+    Setting<unsigned int> peaklessMinWidth;
+    Setting<unsigned int> maxSegments{20};
+    Setting<bool> logScaling;
+    Setting<bool> useDiff{true};
+    Setting<double> minimalNoise;
+    Setting<bool> distanceBasedCleanup{true};
+    Setting<bool> limitDynamic;
+    Setting<bool> monotoneNoiseFct;
+    Setting<bool> fromSmallestSegment;
+    Setting<std::vector<double>> chemicalNoise;
+    Setting<ENUM_HISTOGRAM_NOISE_MODE> histogramNoiseMode;
+    E_INSTRUMENTMODE instrumentMode{};
+  };
+  Noise m_noise;
+};
+
+}  // namespace ZELM::QTX

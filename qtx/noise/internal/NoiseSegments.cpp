@@ -1,0 +1,81 @@
+#include "qtx/noise/internal/NoiseSegments.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace ZELM::QTX {
+namespace {
+
+double FiniteOr(double end, double endOfData) { return std::isfinite(end) ? end : endOfData; }
+
+}  // namespace
+
+NoiseRegion::NoiseRegion(std::span<const double> positions, std::span<const double> intensities,
+                         double startPosition, double endPosition)
+    : x(positions),
+      y(intensities),
+      start(FiniteOr(startPosition, x.empty() ? 0.0 : x.front())),
+      end(FiniteOr(endPosition, x.empty() ? 0.0 : x.back())) {}
+
+NoiseRegion::IndexRange NoiseRegion::Inside() const {
+  const std::size_t first = std::ranges::upper_bound(x, start) - x.begin();
+  const std::size_t last = std::ranges::lower_bound(x, end) - x.begin();
+  return {first, std::max(first, last)};
+}
+
+NoiseRegion::IndexRange NoiseRegion::InsideOrAtEnds() const {
+  const std::size_t first = std::ranges::lower_bound(x, start) - x.begin();
+  const std::size_t last = std::ranges::upper_bound(x, end) - x.begin();
+  return {first, std::max(first, last)};
+}
+
+double NoiseRegion::IntensityStep(EqualNeighbours equalNeighbours) const {
+  const IndexRange inside = Inside();
+  constexpr double kNone = std::numeric_limits<double>::infinity();
+  const double leastCounted =
+      equalNeighbours == EqualNeighbours::kCount ? 0.0 : std::numeric_limits<double>::denorm_min();
+  double smallest = kNone;
+  for (std::size_t i = std::max<std::size_t>(inside.first, 1); i < inside.end; ++i) {
+    const double step = std::abs(y[i] - y[i - 1]);
+    smallest = std::min(smallest, step >= leastCounted ? step : kNone);
+  }
+  return std::isfinite(smallest) ? smallest : 0.0;
+}
+
+NoiseSample NoiseRegion::AllPoints() const {
+  const auto [first, last] = Inside();
+  return {{x.begin() + first, x.begin() + last}, {y.begin() + first, y.begin() + last}};
+}
+
+NoiseCurve NoiseRegion::SingleLevel(double intensityStep, double minimalNoise) const {
+  const auto [first, last] = Inside();
+  if (last - first < 2) return {{x.empty() ? 0.0 : x.front()}, {minimalNoise}};
+  return {{(x.front() + x.back()) / 2.0}, {std::max(intensityStep, minimalNoise)}};
+}
+
+std::size_t CountSegments(std::size_t points, std::size_t pointsPerSegment, std::size_t countOfFew,
+                          unsigned int maxSegments) {
+  if (maxSegments <= 1) return 1;
+  const std::size_t count = points / pointsPerSegment;
+  if (count > maxSegments) return maxSegments;
+  return count < 4 ? countOfFew : count;
+}
+
+std::vector<NoiseSegment> CutIntoSegments(std::span<const double> positions, std::size_t count,
+                                          double start, double end) {
+  std::vector<NoiseSegment> segments;
+  segments.reserve(count);
+  std::size_t first = 0;
+  double lower = start;
+  for (std::size_t k = 1; k <= count; ++k) {
+    const std::size_t next = positions.size() * k / count;
+    const double upper = k == count ? end : (positions[next] + positions[next + 1]) / 2.0;
+    segments.push_back({first, next, (lower + upper) / 2.0});
+    first = next;
+    lower = upper;
+  }
+  return segments;
+}
+
+}  // namespace ZELM::QTX

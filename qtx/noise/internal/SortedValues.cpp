@@ -1,0 +1,38 @@
+#include "qtx/noise/internal/SortedValues.h"
+
+#include <algorithm>
+#include <boost/sort/pdqsort/pdqsort.hpp>
+#include <cmath>
+
+#include "qtx/filters/internal/smoothing/SlidingSumDerivativeImp.h"
+
+namespace ZELM::QTX {
+
+SortedValues::SortedValues(std::span<const double> unsorted, double intensityStep, bool logScaling,
+                           std::size_t width)
+    : values(unsorted.begin(), unsorted.end()) {
+  for (double& value : values) {
+    if (!(value > intensityStep)) value = intensityStep;
+    if (logScaling) value = std::log(value);
+  }
+  // Nothing is NaN any more. On random numbers this takes less than half the time of std::sort.
+  boost::sort::pdqsort(values.begin(), values.end());
+
+  slope = values;
+  CSlidingSumParameter parameter;
+  parameter.Set_SummationWidth(static_cast<int>(std::max<std::size_t>(width, 10)));
+  CSlidingSumDerivativeImp derivative;
+  int error;
+  derivative.SetParameter(parameter, error);
+  derivative.Filter(nullptr, &slope, error);
+}
+
+std::size_t SortedValues::SteepestRank(std::size_t first) const {
+  std::size_t steepest = size() - 1;
+  for (std::size_t i = steepest; i-- > first;) {
+    if (slope[i] > slope[steepest]) steepest = i;
+  }
+  return steepest;
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,114 @@
+#include "qtx/numerics/fits/PolynomFit.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
+#include "qtx/numerics/internal/Averages.h"
+
+namespace ZELM::QTX {
+
+void CPolynomFit::DoPolynomFit(const std::vector<double>& x, const std::vector<double>& y,
+                               int degree, std::vector<double>& coefficients,
+                               std::vector<double>& errors, int& status) {
+  DoPolynomFitSigma(x, y, std::vector<double>(x.size(), 1.0), degree, coefficients, errors, status);
+}
+
+void CPolynomFit::DoPolynomFitSigma(const std::vector<double>& x, const std::vector<double>& y,
+                                    const std::vector<double>& sigma, int degree,
+                                    std::vector<double>& coefficients, std::vector<double>& errors,
+                                    int& status) {
+  const std::size_t points = std::min(x.size(), y.size());
+  const std::size_t terms = degree < 0 ? 0 : static_cast<std::size_t>(degree) + 1;
+  coefficients.assign(terms, 0.0);
+  status = CQTXError::CDISTRIBUTIONS_ARRAY;
+  if (points == 0 || sigma.size() < points || terms == 0) return;
+
+  errors.assign(terms, 0.0);
+  const double scale = ScaleForPowers({x.data(), points});
+  Matrix design(points, terms);
+  std::vector<double> values(points);
+  for (std::size_t i = 0; i < points; ++i) {
+    values[i] = y[i] / sigma[i];
+    double power = 1.0 / sigma[i];
+    for (std::size_t k = 0; k < terms; ++k, power *= x[i] * scale) design(i, k) = power;
+  }
+
+  status = CQTXError::UNKNOWN;
+  SingularValueDecomposition decomposition;
+  if (AllFinite(values) && decomposition.Decompose(design)) {
+    decomposition.DropValuesBelow(1e-8);
+    decomposition.Solve(values, coefficients);
+    const Matrix covariances = decomposition.Covariances();
+    double power = 1.0;
+    for (std::size_t k = 0; k < terms; ++k, power *= scale) {
+      coefficients[k] *= power;
+      errors[k] = std::sqrt(covariances(k, k)) * power;
+    }
+    status = CQTXError::QTX_OK;
+  }
+  int functionStatus;
+  m_function.Init(CFunction::FM_POLYNOM, {x[0], x[points - 1]}, coefficients, functionStatus);
+}
+
+void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::vector<double>& y,
+                                     std::vector<double>& sigma, int degree,
+                                     std::vector<double>& coefficients, std::vector<double>& errors,
+                                     int& status) {
+  constexpr int kMaxIterations = 200;
+  constexpr double kExactFit = 1e-16;        // mean of the squared weighted residuals
+  constexpr double kLeastOutlier = 1e-6;     // squared residual
+  constexpr double kConvergedChange = 1e-6;  // mean relative change of a standard deviation
+
+  const std::size_t points = x.size();
+  status = CQTXError::CDISTRIBUTIONS_ARRAY;
+  if (points == 0 || y.size() != points || sigma.size() != points) return;
+
+  std::vector<double> deviations = sigma;
+  const auto fit = [&] {
+    double sum = 0.0;
+    for (double deviation : deviations) sum += 1.0 / deviation;
+    for (double& deviation : deviations) deviation *= sum;
+    DoPolynomFitSigma(x, y, deviations, degree, coefficients, errors, status);
+    return status == CQTXError::QTX_OK;
+  };
+
+  std::vector<double> squares, scratch;
+  for (int iteration = 0; iteration < kMaxIterations; ++iteration) {
+    const std::vector<double> before = deviations;
+    if (!fit()) return;
+
+    Eval(x, squares);
+    double chiSquare = 0.0;
+    for (std::size_t i = 0; i < points; ++i) {
+      squares[i] = (y[i] - squares[i]) * (y[i] - squares[i]);
+      chiSquare += squares[i] / (deviations[i] * deviations[i]);
+    }
+    chiSquare /= static_cast<double>(points);
+    if (chiSquare <= kExactFit) break;
+
+    // More than half of the points may lie exactly on the curve.
+    const double median = std::max(Quantile(squares, 0.5, scratch), DBL_MIN);
+    double change = 0.0;
+    for (std::size_t i = 0; i < points; ++i) {
+      const bool isOutlier = squares[i] >= std::max(2.0 * median, kLeastOutlier);
+      deviations[i] = isOutlier ? std::sqrt(squares[i] / chiSquare)
+                                : 1.0 + std::sqrt(2.0 * squares[i] / median);
+      change += std::abs(deviations[i] / before[i] - 1.0);
+    }
+    if (change <= kConvergedChange * static_cast<double>(points)) break;
+  }
+  if (!fit()) return;
+  std::ranges::transform(deviations, sigma.begin(), [](double d) { return 1.0 / d; });
+}
+
+double ScaleForPowers(std::span<const double> x) {
+  double largest = 0.0;
+  for (double value : x) largest = std::max(largest, std::abs(value));
+  return largest > 0.0 ? 1.0 / largest : 1.0;
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,17 @@
+#include "qtx/peakfinding/internal/PeakValues.h"
+
+#include "qtx/foundation/CompareVectors.h"
+
+namespace ZELM::QTX {
+
+bool PeakTolerances::Agree(PeakQuantity quantity, double a, double b) const {
+  // In the order of the quantities. Widths, areas and qualities are compared only relatively.
+  const double absolute[] = {absMass, absIndex, absIntensity, -1.0, -1.0, -1.0};
+  const double relative[] = {relMass, relIndex, relIntensity, relWidth, relArea, relQuality};
+  const double absTolerance = absolute[static_cast<int>(quantity)];
+  const double relTolerance = relative[static_cast<int>(quantity)];
+  return (!(absTolerance >= 0.0) || CAbsoluteAccuracyPredicate<double>(absTolerance)(a, b)) &&
+         (!(relTolerance >= 0.0) || CMeanRelativeAccuracyPredicate<double>(relTolerance)(a, b));
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,66 @@
+#include "qtx/peakfinding/internal/SpectrumBackground.h"
+
+#include "qtx/filters/BaseLineResult.h"
+
+namespace ZELM::QTX {
+
+std::optional<CFilterBase::E_FilterMode> SpectrumBackground::FilterOf(
+    CParameter::E_PARAMETER_CLASSES id) {
+  switch (id) {
+    case CParameter::SLIDING_BASELINE_PARAMETER:
+      return CFilterBase::SLIDING_BASELINE;
+    case CParameter::MEDIAN_BASELINE_PARAMETER:
+      return CFilterBase::MEDIAN_BASELINE;
+    case CParameter::HIERARCH_BASELINE_PARAMETER:
+      return CFilterBase::HIERARCH_BASELINE;
+    case CParameter::CONVEX_HULL_BASELINE_PARAMETER:
+      return CFilterBase::CONVEX_HULL_BASELINE;
+    case CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER:
+      return CFilterBase::CONVEX_HULL_V2_BASELINE;
+    case CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER:
+      return CFilterBase::CONVEX_HULL_V3_BASELINE;
+    case CParameter::HALVORN_HIST_BASELINE_PARAMETER:
+      return CFilterBase::HALVORN_HIST_BASELINE;
+    case CParameter::TOP_HAT_BASELINE_PARAMETER:
+      return CFilterBase::TOP_HAT_BASELINE;
+    default:
+      return std::nullopt;
+  }
+}
+
+int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,
+                                         std::vector<double>& intensities) {
+  const auto mode = settings != nullptr ? FilterOf(settings->GetClassID()) : std::nullopt;
+  if (!mode) return CQTXError::QTX_OK;
+
+  int error = CQTXError::QTX_OK;
+  CBaseLineResult found;
+  CFilterBase filter(*mode, *settings, error);
+  if (error == CQTXError::QTX_OK) filter.Filter(nullptr, &intensities, error);
+  if (error == CQTXError::QTX_OK) filter.GetResult(found, error);
+  if (error != CQTXError::QTX_OK) return error;
+
+  double level;
+  CFunction function;
+  if (found.Get_Noise(level)) noise = level;
+  if (!noiseFunction && found.Get_NoiseFunction(function)) noiseFunction = function;
+  if (found.Get_BaseLineFunction(function)) baseLine = function;
+  return error;
+}
+
+SampledNoise::SampledNoise(const CFunction& noise, const CCalibrator& calibrator, int lastIndex) {
+  const double first = calibrator.IndexToMass(0);
+  least = mean = noise(first, 1);
+  if (lastIndex == 0) return;
+
+  constexpr int kSamples = 20;
+  const double range = calibrator.IndexToMass(lastIndex) - first;
+  for (int i = 1; i < kSamples; ++i) {
+    const double level = noise(first + i * range / (kSamples - 1), 1);
+    if (level < least) least = level;
+    mean += level;
+  }
+  mean /= kSamples;
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,146 @@
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/Centroid.h"
+#include "qtx/peakfinding/internal/PeakValues.h"
+#include "qtx/peakfinding/internal/sum/SumPeakDetection.h"
+
+namespace ZELM::QTX {
+namespace {
+
+// How CCentroid goes about a peak.
+struct CentroidRules {
+  double percent;
+  const std::vector<int>* tops = nullptr;  // of overlapping peaks; else there is one, near `top`
+  double noise = 0.0;
+  bool betweenValleys = false;
+  bool cutWidth = false;
+};
+
+}  // namespace
+
+// The centre of mass of what lies above the cut level, and where the peak crosses this level and
+// half its height.
+struct SumPeakDetection::Centroid {
+  double position = 0.0;
+  double height = 0.0;
+  double leftCut = 0.0;
+  double rightCut = 0.0;
+  double leftHalf = 0.0;
+  double rightHalf = 0.0;
+
+  // False when there is no complete peak in the range.
+  bool Find(const std::vector<double>& intensities, int first, int last, int top,
+            const CentroidRules& rules) {
+    const int status = CCentroid().StdCentroid(
+        intensities, first, last, top, rules.percent, position, height, leftCut, rightCut, leftHalf,
+        rightHalf, 0.0, true, rules.tops != nullptr, rules.noise, rules.tops, rules.betweenValleys,
+        rules.cutWidth);
+    return status == CQTXError::QTX_OK && position >= 0.0 &&
+           position < static_cast<double>(std::ssize(intensities) - 1);
+  }
+};
+
+// The highest point near the top of a peak.
+int SumPeakDetection::FindTop(int index) const {
+  const int reach = std::max(SummationWidth() / 2, 1);
+  const auto begin = m_intensities->begin();
+  int top = index;
+  for (int i = std::max(index - reach, 0); i < std::min(index + reach, LastIndex()); ++i) {
+    if (begin[i] > begin[top]) top = i;
+  }
+  return top;
+}
+
+void SumPeakDetection::SetCentroid(CSumPeakFinderResult& peaks, std::size_t i,
+                                   const Centroid& centroid, double start, double end,
+                                   double widthOtherwise) const {
+  const double mass = m_calibrator->DIndexToMass(centroid.position);
+  peaks.m_dMass[i] = mass;
+  peaks.m_dIntensity[i] = centroid.height;
+  peaks.m_dStartIdx[i] = start;
+  peaks.m_dEndIdx[i] = end;
+  peaks.m_dArea[i] = m_wanted.areas ? Integrate(start, end) : PeakValues::kArea.Filler();
+  peaks.m_dWidth[i] = PeakValues::kWidth.Filler();
+  if (!m_wanted.widths) return;
+  const int error = m_calibrator->IndexWidthToMass(mass, centroid.rightHalf - centroid.leftHalf,
+                                                   peaks.m_dWidth[i]);
+  if (error != CQTXError::QTX_OK) peaks.m_dWidth[i] = widthOtherwise;
+}
+
+void SumPeakDetection::CentroidPeaks(CSumPeakFinderResult& peaks) const {
+  CentroidRules rules{0.0};
+  m_settings.Get_CentroidPercent(rules.percent);
+  for (std::size_t i = 0; i < peaks.m_dMass.size(); ++i) {
+    const int first = NearestIndex(peaks.m_dStartIdx[i]);
+    const int last = NearestIndex(peaks.m_dEndIdx[i]);
+    Centroid centroid;
+    if (centroid.Find(*m_intensities, first, last, FindTop(peaks.m_nPeakIndex[i]), rules)) {
+      SetCentroid(peaks, i, centroid, first, last, peaks.m_dWidth[i]);
+    }
+  }
+}
+
+// Peaks that overlap become one.
+void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) const {
+  constexpr double kLargestDistance = 1.5;
+  double percent = 0.0;
+  m_settings.Get_CentroidPercent(percent);
+  const std::vector<double>& masses = peaks.m_dMass;
+  const std::vector<double>& heights = peaks.m_dIntensity;
+
+  std::vector<unsigned int> kept;
+  std::vector<int> tops;
+  for (std::size_t i = 0, next; i < masses.size(); i = next) {
+    std::size_t highest = i;
+    int top = FindTop(peaks.m_nPeakIndex[i]);
+    tops.assign(1, top);
+    // A neighbour belongs to the group while it rises above the cut level, or the peaks fall.
+    for (next = i + 1; next < masses.size(); ++next) {
+      const bool isNear = std::abs(masses[next] - masses[next - 1]) < kLargestDistance;
+      if (!isNear || !(heights[next] > heights[highest] * percent / 100.0 ||
+                       heights[next - 1] > heights[next])) {
+        break;
+      }
+      tops.push_back(peaks.m_nPeakIndex[next]);
+      if (heights[next] > heights[highest]) {
+        highest = next;
+        top = tops.back();
+      }
+    }
+    const int first = NearestIndex(peaks.m_dStartIdx[i]);
+    const int last = NearestIndex(peaks.m_dEndIdx[next - 1]);
+    Centroid centroid;
+    kept.push_back(i);
+    if (centroid.Find(*m_intensities, first, last, top, {percent, &tops, m_noise.Mean()})) {
+      SetCentroid(peaks, i, centroid, first, last, peaks.m_dWidth[highest]);
+    } else {
+      for (std::size_t k = i + 1; k < next; ++k) kept.push_back(k);
+    }
+  }
+  peaks.KeepRows(kept);
+}
+
+// Peaks end where the signal rises again. Those that lie within the one before are gone.
+void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const {
+  std::vector<int> tops(1);
+  CentroidRules rules{0.0, &tops, m_noise.Mean(), true};
+  m_settings.Get_CentroidPercent(rules.percent);
+  m_settings.Get_LimitCentroidWidthToCutoffWidth(rules.cutWidth);
+
+  std::vector<unsigned int> kept;
+  for (std::size_t i = 0; i < peaks.m_dMass.size(); ++i) {
+    tops[0] = FindTop(peaks.m_nPeakIndex[i]);
+    if (!kept.empty() && tops[0] < peaks.m_dEndIdx[kept.back()]) continue;
+    Centroid centroid;
+    if (!centroid.Find(*m_intensities, 0, LastIndex(), tops[0], rules)) continue;
+    SetCentroid(peaks, i, centroid, std::min(peaks.m_dStartIdx[i], centroid.leftCut),
+                std::max(peaks.m_dEndIdx[i], centroid.rightCut), peaks.m_dWidth[i]);
+    kept.push_back(i);
+  }
+  peaks.KeepRows(kept);
+}
+
+}  // namespace ZELM::QTX

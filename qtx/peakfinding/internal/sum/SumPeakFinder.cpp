@@ -1,0 +1,190 @@
+#include "qtx/peakfinding/internal/sum/SumPeakFinder.h"
+
+#include <cmath>
+#include <cstddef>
+#include <limits>
+#include <utility>
+
+#include "qtx/peakfinding/internal/PeakDelivery.h"
+#include "qtx/peakfinding/internal/PeakListMerge.h"
+
+namespace ZELM::QTX {
+
+void SumPeakFinder::SetParameter(const CParameter& parameter, int& error) {
+  const auto* own = As<CSumPeakFinderParameter>(parameter);
+  error = own != nullptr ? CQTXError::QTX_OK : CQTXError::SUMPEAKFINDER_WRONG_PARAMETERCLASS;
+  if (own != nullptr) m_parameter = *own;
+}
+
+void SumPeakFinder::Detect(std::vector<double>* /*x*/, std::vector<double>* y, int& error) {
+  Detect(y, *MakeNoise(), error);
+}
+
+void SumPeakFinder::DetectOTOF(const unsigned int* data, unsigned int first, unsigned int last,
+                               int& error, bool calcArea, bool calcWidth, bool, bool) {
+  error = CQTXError::SUMPEAKFINDER_ARRAY;
+  if (data == nullptr || first > last || last - first >= std::numeric_limits<int>::max()) return;
+
+  m_preparedIntensities.assign(data + first, data + last + std::size_t{1});
+  std::vector<double> intensities = m_preparedIntensities;
+  error = FindPeaksOnce(&intensities, *MakeNoise(), {calcArea && HasAreaStrategy(), calcWidth});
+}
+
+bool SumPeakFinder::HasAreaStrategy() const {
+  auto strategy = CArea::CUBICS;
+  m_parameter.Get_AreaStrategy(strategy);
+  return strategy != CArea::NO_AREAS;
+}
+
+SumPeakFinder::Wanted SumPeakFinder::WantedBySettings() const {
+  Wanted wanted;
+  m_parameter.Get_CalculateArea(wanted.areas);
+  m_parameter.Get_CalculateWidth(wanted.widths);
+  if (!HasAreaStrategy()) wanted.areas = false;
+  return wanted;
+}
+
+bool SumPeakFinder::SearchesForManyWidths() const {
+  double width;
+  return m_parameter.Has_IterateDetectValid() &&
+         (m_parameter.Has_ResolutionMode() || m_parameter.Get_PeakWidth(width));
+}
+
+int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise, Wanted wanted) {
+  return SearchesForManyWidths() ? FindPeaksOfManyWidths(intensities, noise, wanted)
+                                 : FindPeaksOnce(intensities, noise, wanted);
+}
+
+int SumPeakFinder::FindPeaksOnce(std::vector<double>* intensities, PeakNoise& noise,
+                                 Wanted wanted) {
+  SumPeakDetection detection(m_parameter, noise, m_areaWidth, wanted);
+  int error = detection.Prepare(intensities);
+  if (error == CQTXError::QTX_OK) error = detection.FindPeaks(m_result);
+  if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(m_result);
+  return error;
+}
+
+// Wide sums miss narrow peaks, narrow ones split wide peaks: the widest peaks come first, and later
+// searches add what lies between them.
+int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakNoise& noise,
+                                         Wanted wanted) {
+  constexpr struct {
+    double resolution, peakWidth;
+  } kPasses[] = {{1.0, 1.0}, {1.5, 0.66}, {2.0, 0.5}, {3.0, 0.33}, {4.0, 0.25}};
+  constexpr int kMinimalSummationWidth = 3;  // after the first search
+
+  // The widths of the searches don't reach the settings of the finder.
+  CSumPeakFinderParameter settings = m_parameter;
+  double resolution = 0.0, peakWidth = 0.0;
+  int minimalSummationWidth = 0;
+  auto levelRule = CArea::NO_LEVELS;
+  settings.Get_Resolution(resolution, minimalSummationWidth);
+  settings.Get_PeakWidth(peakWidth);
+  settings.Get_AreaBaseline(levelRule);
+
+  SumPeakDetection detection(settings, noise, m_areaWidth, wanted);
+  int error = detection.Prepare(intensities);
+  if (error != CQTXError::QTX_OK) return error;
+  // Lists are joined by the limits of their peaks.
+  detection.Want({true, true, wanted.limitedCount});
+  CSumPeakFinderResult found;
+  for (const auto& pass : kPasses) {
+    if (settings.Has_ResolutionMode()) {
+      settings.Set_Resolution(resolution * pass.resolution, minimalSummationWidth);
+      minimalSummationWidth = kMinimalSummationWidth;
+    } else {
+      settings.Set_PeakWidth(peakWidth * pass.peakWidth);
+    }
+    error = detection.FindPeaks(m_result);
+    if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(m_result);
+    if (error != CQTXError::QTX_OK) return error;
+    MergePeakList(found, m_result, *detection.Calibrator(), *intensities, levelRule);
+  }
+  detection.LimitCount(found);
+  m_result = std::move(found);
+  return error;
+}
+
+void SumPeakFinder::GetResult(CResult& result, int& error) {
+  const bool isDelivered = DeliverPeaks(m_result, 0, std::numeric_limits<int>::max(), result);
+  error = isDelivered ? CQTXError::QTX_OK : CQTXError::SUMPEAKFINDER_WRONG_RESULTCLASS;
+}
+
+void SumPeakFinder::PreparePointDetect(std::vector<double>* /*x*/, std::vector<double>* y,
+                                       int& error) {
+  if (y != nullptr) {
+    m_preparedIntensities = *y;
+  } else {
+    error = CQTXError::SUMPEAKFINDER_ARRAY;
+  }
+}
+
+bool SumPeakFinder::PointDetect(double mass, CResult& result, int& error) {
+  CCalibrator* calibrator;
+  if (!m_parameter.Get_Calibrator(calibrator)) {
+    error = CQTXError::SUMPEAKFINDER_NOCALIB;
+    return false;
+  }
+  Wanted wanted = WantedBySettings();
+  wanted.limitedCount = false;
+  std::vector<double> intensities = m_preparedIntensities;
+  error = FindPeaks(&intensities, *MakeNoise(), wanted);
+  if (error != CQTXError::QTX_OK) return false;
+
+  bool overlapping = false;
+  m_parameter.Get_CentroidMultiplePeaks(overlapping);
+  const double tolerance = 0.15 + (overlapping ? 0.05 : 0.01) * mass;
+  const double place = calibrator->MassToDIndex(mass);
+  const double lowest = calibrator->MassToDIndex(mass - tolerance);
+  const double highest = calibrator->MassToDIndex(mass + tolerance);
+  int nearest = -1;
+  double leastDistance = std::numeric_limits<double>::infinity();
+  for (std::size_t i = 0; i < m_result.m_dDoubleIndex.size(); ++i) {
+    const double index = m_result.m_dDoubleIndex[i];
+    if (lowest <= index && index <= highest && std::abs(index - place) < leastDistance) {
+      leastDistance = std::abs(index - place);
+      nearest = static_cast<int>(i);
+    }
+  }
+  if (nearest < 0) return false;
+  const bool isDelivered = DeliverPeaks(m_result, nearest, nearest, result);
+  if (!isDelivered) error = CQTXError::SUMPEAKFINDER_WRONG_RESULTCLASS;
+  return isDelivered;
+}
+
+void SumPeakFinder::EnhanceResult(const std::vector<double>* x, const std::vector<double>* y,
+                                  int& error) {
+  if (x == nullptr || y == nullptr) {
+    error = CQTXError::SUMPEAKFINDER_ARRAY;
+    return;
+  }
+  std::vector<double> masses, widths, heights;
+  LocEnhanceResult(x, y, masses, widths, heights, error);
+  if (masses.size() != m_result.m_dMass.size()) return;
+
+  // The values come in ascending order.
+  m_result.Sort(CBaseFinderParameter::SORT_MASS_DESC);
+  m_result.m_dMass.assign(masses.rbegin(), masses.rend());
+  m_result.m_dWidth.assign(widths.rbegin(), widths.rend());
+  m_result.m_dIntensity.assign(heights.rbegin(), heights.rend());
+}
+
+int SumPeakFinder::DIndexToMass(double dIndex, double& mass) const {
+  CCalibrator* calibrator;
+  if (!m_parameter.Get_Calibrator(calibrator)) return CQTXError::SUMPEAKFINDER_NOCALIB;
+  mass = calibrator->DIndexToMass(dIndex);
+  return CQTXError::QTX_OK;
+}
+
+int SumPeakFinder::DIndexToMass(CSumPeakFinderResult& result) const {
+  CCalibrator* calibrator;
+  if (!m_parameter.Get_Calibrator(calibrator)) return CQTXError::SUMPEAKFINDER_NOCALIB;
+  result.m_bMass =
+      result.m_bDoubleIndex &&
+      calibrator->DIndexToMass(result.m_dDoubleIndex, result.m_dMass) == CQTXError::QTX_OK;
+  if (!result.m_bMass) result.m_dMass.clear();
+  return result.m_bMass || !result.m_bDoubleIndex ? CQTXError::QTX_OK
+                                                  : CQTXError::SUMPEAKFINDER_NOCALIB;
+}
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,21 @@
+// Which strategy serves which identifier of CFinderBase.
+
+#include "qtx/foundation/internal/Strategy.h"
+#include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/internal/FinderBaseImp.h"
+#include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
+
+namespace ZELM::QTX {
+namespace {
+
+constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {
+    MakeRow<CFinderBaseImp, CSumPeakFinderImp>(CFinderBase::SUM_PEAK_FINDER),
+};
+
+}  // namespace
+
+std::unique_ptr<CFinderBaseImp> CFinderBase::NewStrategy(STRATEGY_ID id) {
+  return MakeStrategy<CFinderBaseImp>(kStrategies, id);
+}
+
+}  // namespace ZELM::QTX
