@@ -57,12 +57,12 @@ class CParameter {
   };
 
   virtual ~CParameter() = default;
+  CParameter& operator=(const CParameter&) = default;
   virtual E_PARAMETER_CLASSES GetClassID() const = 0;
 
  protected:
   CParameter() = default;
   CParameter(const CParameter&) = default;
-  CParameter& operator=(const CParameter&) = default;
 };
 
 }  // namespace ZELM::QTX

@@ -26,12 +26,12 @@ class CResult {
   };
 
   virtual ~CResult() = default;
+  CResult& operator=(const CResult&) = default;
   virtual E_RESULT_CLASSES GetClassID() const = 0;
 
  protected:
   CResult() = default;
   CResult(const CResult&) = default;
-  CResult& operator=(const CResult&) = default;
 };
 
 }  // namespace ZELM::QTX

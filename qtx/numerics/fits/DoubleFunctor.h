@@ -14,6 +14,7 @@ namespace ZELM::QTX {
 class CDoubleFunctor {
  public:
   virtual ~CDoubleFunctor() = default;
+  CDoubleFunctor& operator=(const CDoubleFunctor&) = default;
 
   virtual double operator()(double x) const = 0;
   virtual void operator()(const std::vector<double>& x, std::vector<double>& y) const = 0;
@@ -29,7 +30,6 @@ class CDoubleFunctor {
  protected:
   CDoubleFunctor() = default;
   CDoubleFunctor(const CDoubleFunctor&) = default;
-  CDoubleFunctor& operator=(const CDoubleFunctor&) = default;
 
  private:
   double m_xMin = 0.0;
