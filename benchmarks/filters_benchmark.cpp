@@ -7,6 +7,9 @@
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // One filter serves all spectra, as it does in a run of them, and has its memory from the first.

@@ -5,6 +5,9 @@
 #include "qtx/testing/NoisySpectrum.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 void Estimate(benchmark::State& state, const CHistogramNoiseParameter& settings) {

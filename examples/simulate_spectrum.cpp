@@ -12,6 +12,7 @@
 #include "qtx/numerics/internal/GaussianWidth.h"
 
 using namespace ZELM::QTX;
+using namespace ZELM::QTX::internal;
 
 namespace {
 

@@ -45,8 +45,8 @@ class CCalibPeak {
  private:
   double m_mass = 0.0;
   double m_intensity = 0.0;
-  Setting<double> m_sn{1.0};
-  Setting<int> m_charge;
+  internal::Setting<double> m_sn{1.0};
+  internal::Setting<int> m_charge;
 };
 
 }  // namespace ZELM::QTX

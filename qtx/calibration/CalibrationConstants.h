@@ -73,6 +73,8 @@ inline std::istream& operator>>(std::istream& in, CCalibrationConstants& constan
   return in;
 }
 
+namespace internal {
+
 // Makes Self the constants class of a calibration type:
 //
 //   class CLinearCalibrationConstants
@@ -159,5 +161,7 @@ class ConstantsKind : public CCalibrationConstants {
     }
   }
 };
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

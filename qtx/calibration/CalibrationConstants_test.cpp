@@ -5,6 +5,9 @@
 #include <cmath>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 class Polynomial : public ConstantsKind<Polynomial, CCalibrationConstants::VAUL> {

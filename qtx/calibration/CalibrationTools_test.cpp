@@ -9,6 +9,9 @@
 #include "qtx/calibration/internal/CalibratorChange.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using testing::DoubleNear;

@@ -10,6 +10,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 CCalibrator::CCalibrator(int strategyID) : m_strategyID(strategyID) { SetStrategy(strategyID); }
 
 CCalibrator::CCalibrator(const CCalibrationConstants& constants) { SetCalibConstants(constants); }

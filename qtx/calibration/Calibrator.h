@@ -334,7 +334,7 @@ class CCalibrator : public ICalibSerialization,
 
   friend struct CalibratorAccess;  // lets tests put a strategy of their own to work
 
-  ClonePtr<CCalibratorImp> m_strategy;
+  internal::ClonePtr<CCalibratorImp> m_strategy;
   int m_strategyID = CCalibrationConstants::NO_CALIBRATION;
   mutable ERRORCODES m_error = CQTXError::CALIBRATOR_NOTINIT;
   IndexLimits m_limits;

@@ -4,6 +4,9 @@
 #include "qtx/calibration/internal/ScaledArea.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // While it lives, the saved constants are the current ones.

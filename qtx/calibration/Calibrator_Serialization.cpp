@@ -9,6 +9,9 @@
 #include "qtx/foundation/internal/TaggedText.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Blob = std::vector<unsigned char>;

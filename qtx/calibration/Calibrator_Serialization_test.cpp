@@ -14,6 +14,9 @@
 #include "qtx/foundation/internal/LittleEndian.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using testing::ElementsAre;

@@ -10,6 +10,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 CKWBData::CKWBData(const std::vector<double>& coefficients, double c2, double c0,
                    double minimumMass, double maximumMass, bool use)
     : m_order(coefficients.empty() ? 0 : static_cast<unsigned int>(coefficients.size() - 1)),

@@ -4,6 +4,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CLinearCalibrationConstants::Write(std::ostream& out) const {
   WriteText(out, "V3.0CLinearCalibrationConstants", m_dMassAtZero, m_dMassPerRaw, m_nCalibMode);
 }

@@ -8,7 +8,7 @@ namespace ZELM::QTX {
 
 // The straight line from raw value to mass: mass = m_dMassAtZero + m_dMassPerRaw * raw.
 class CLinearCalibrationConstants
-    : public ConstantsKind<CLinearCalibrationConstants, CCalibrationConstants::LINEAR> {
+    : public internal::ConstantsKind<CLinearCalibrationConstants, CCalibrationConstants::LINEAR> {
  public:
   CLinearCalibrationConstants() = default;
   CLinearCalibrationConstants(double massAtZero, double massPerRaw)

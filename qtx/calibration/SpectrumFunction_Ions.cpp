@@ -11,6 +11,9 @@
 #include "qtx/numerics/internal/GaussianWidth.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 struct Ions {

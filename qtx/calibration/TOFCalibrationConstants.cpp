@@ -4,6 +4,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CTOFCalibrationConstants::Write(std::ostream& out) const {
   WriteText(out, "V3.0CTOFCalibrationConstants", m_dDelay, m_dSampleInterval, m_dTimeOffset,
             m_dMassFactor, m_dQuadraticTerm, m_nCalibMode);

@@ -17,7 +17,7 @@ namespace ZELM::QTX {
 //
 // The base calibration mode 1 keeps the quadratic term out of every fit.
 class CTOFCalibrationConstants
-    : public ConstantsKind<CTOFCalibrationConstants, CCalibrationConstants::TOF> {
+    : public internal::ConstantsKind<CTOFCalibrationConstants, CCalibrationConstants::TOF> {
  public:
   static constexpr double kMassFactorScale = 1e12;
 

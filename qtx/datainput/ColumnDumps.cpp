@@ -8,6 +8,9 @@
 #include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Column = std::vector<double>;

@@ -7,7 +7,7 @@ namespace ZELM::QTX {
 
 // What all filters can be told: the range of masses that they work on, and the calibrator of the
 // spectrum.
-class CBaseFilterParameter : public CParameter, public CalibratedRange {
+class CBaseFilterParameter : public CParameter, public internal::CalibratedRange {
  public:
   using Family = CBaseFilterParameter;
 
@@ -26,7 +26,9 @@ class CBaseFilterParameter : public CParameter, public CalibratedRange {
 
   virtual CBaseFilterParameter* DoCopy() const = 0;
   virtual void InvalidateParameter() = 0;  // unsets everything
-  void SetVariables(const CBaseFilterParameter& other) { CalibratedRange::operator=(other); }
+  void SetVariables(const CBaseFilterParameter& other) {
+    internal::CalibratedRange::operator=(other);
+  }
 };
 
 }  // namespace ZELM::QTX

@@ -19,6 +19,8 @@ class CBaseFilterResult : public CResult {
   CBaseFilterResult(const CBaseFilterResult&) = default;
 };
 
+namespace internal {
+
 // Makes Self the filter result with the given identifier. Self adds its values and repeats
 // `using FilterResultKind::operator=;`. The code is the answer to a target of another class.
 template <class Self, CResult::E_RESULT_CLASSES ClassID,
@@ -49,5 +51,7 @@ class FilterResultKind : public CBaseFilterResult {
  private:
   Self& AsSelf() { return static_cast<Self&>(*this); }
 };
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

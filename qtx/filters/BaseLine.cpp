@@ -19,6 +19,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 struct CBaseLine::Segment {
   int first, last;  // both included
   double mass;      // in the middle

@@ -2,6 +2,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CMedianBaseLineParameter::InvalidateParameter() {
   CMedianBaseLineParameter unset;
   unset.CHistogramNoiseParameter::SetVariables(*this);

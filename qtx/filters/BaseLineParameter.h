@@ -10,8 +10,8 @@ namespace ZELM::QTX {
 // Settings that baselines share. Each baseline takes the class of its own alone, and replaces what
 // is unset by its own defaults, which stand with each class below. Setters tell whether they stored
 // the value unchanged; the clamping ones store the nearest value allowed.
-class CBaseLineParameter : public ParameterKind<CBaseLineParameter, CBaseFilterParameter,
-                                                CParameter::BASELINE_PARAMETER> {
+class CBaseLineParameter : public internal::ParameterKind<CBaseLineParameter, CBaseFilterParameter,
+                                                          CParameter::BASELINE_PARAMETER> {
  public:
   using E_INSTRUMENTMODE = QTX::E_INSTRUMENTMODE;
   using ParameterKind::operator=;
@@ -34,9 +34,9 @@ class CBaseLineParameter : public ParameterKind<CBaseLineParameter, CBaseFilterP
 
  private:
   struct {
-    Setting<double> flatness;
-    Setting<double> segmentWidth;
-    Setting<bool> noNoiseCalculation;
+    internal::Setting<double> flatness;
+    internal::Setting<double> segmentWidth;
+    internal::Setting<bool> noNoiseCalculation;
   } m_own;
 };
 
@@ -44,8 +44,8 @@ class CBaseLineParameter : public ParameterKind<CBaseLineParameter, CBaseFilterP
 // forgets over 5000 points, or over a segment of the flatness when that is longer, and guesses
 // where to start from the first part of the signal.
 class CSlidingBaseLineParameter
-    : public ParameterKind<CSlidingBaseLineParameter, CBaseLineParameter,
-                           CParameter::SLIDING_BASELINE_PARAMETER> {
+    : public internal::ParameterKind<CSlidingBaseLineParameter, CBaseLineParameter,
+                                     CParameter::SLIDING_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -85,30 +85,31 @@ class CSlidingBaseLineParameter
 
  private:
   struct {
-    Setting<bool> noiseToZero;
-    Setting<double> averagingWidth;
-    Setting<double> guessedAverage;
-    Setting<double> guessedNoise;
-    Setting<double> average;
-    Setting<double> noise;
-    Setting<double> minimalNoise;
-    Setting<double> relWidthLowerNoiseBand;
-    Setting<double> relWidthUpperNoiseBand;
+    internal::Setting<bool> noiseToZero;
+    internal::Setting<double> averagingWidth;
+    internal::Setting<double> guessedAverage;
+    internal::Setting<double> guessedNoise;
+    internal::Setting<double> average;
+    internal::Setting<double> noise;
+    internal::Setting<double> minimalNoise;
+    internal::Setting<double> relWidthLowerNoiseBand;
+    internal::Setting<double> relWidthUpperNoiseBand;
   } m_own;
 };
 
 // The polygon that touches the signal from below. The window in which it searches for the next
 // corner is the whole signal at flatness 0, the default, and a hundredth of it at 1.
 class CTangentialBaseLineParameter
-    : public ParameterKind<CTangentialBaseLineParameter, CBaseLineParameter,
-                           CParameter::TANGENTIAL_BASELINE_PARAMETER> {
+    : public internal::ParameterKind<CTangentialBaseLineParameter, CBaseLineParameter,
+                                     CParameter::TANGENTIAL_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 };
 
 // The mean of the points within the noise. It takes a calibrator.
-class CMeanBaselineParameter : public ParameterKind<CMeanBaselineParameter, CBaseLineParameter,
-                                                    CParameter::MEAN_BASELINE_PARAMETER> {
+class CMeanBaselineParameter
+    : public internal::ParameterKind<CMeanBaselineParameter, CBaseLineParameter,
+                                     CParameter::MEAN_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 };
@@ -117,8 +118,9 @@ class CMeanBaselineParameter : public ParameterKind<CMeanBaselineParameter, CBas
 // segments, or fewer where they would have less than a thousand points. Unsetting the parameter
 // leaves the settings of the histogram noise as they are.
 class CMedianBaseLineParameter
-    : public ParameterKind<CMedianBaseLineParameter, CBaseLineParameter,
-                           CParameter::MEDIAN_BASELINE_PARAMETER, CHistogramNoiseParameter> {
+    : public internal::ParameterKind<CMedianBaseLineParameter, CBaseLineParameter,
+                                     CParameter::MEDIAN_BASELINE_PARAMETER,
+                                     CHistogramNoiseParameter> {
  public:
   // How the noise is found; by default from lagged differences.
   enum ENUM_MEDIAN_BASELINE_NOISE_MODUS : int {
@@ -150,17 +152,17 @@ class CMedianBaseLineParameter
 
  private:
   struct {
-    Setting<ENUM_MEDIAN_BASELINE_NOISE_MODUS> noiseModus;
-    Setting<double> medianLevel{0.5};
-    Setting<double> oldSegmentWidth;
+    internal::Setting<ENUM_MEDIAN_BASELINE_NOISE_MODUS> noiseModus;
+    internal::Setting<double> medianLevel{0.5};
+    internal::Setting<double> oldSegmentWidth;
   } m_own;
 };
 
 // Straight lines between a few nodes, which are left of the spectrum after it was smoothed and
 // halved over and over. The default is a flatness of 0.14, which makes 15 segments.
 class CHierarchBaseLineParameter
-    : public ParameterKind<CHierarchBaseLineParameter, CBaseLineParameter,
-                           CParameter::HIERARCH_BASELINE_PARAMETER> {
+    : public internal::ParameterKind<CHierarchBaseLineParameter, CBaseLineParameter,
+                                     CParameter::HIERARCH_BASELINE_PARAMETER> {
  public:
   // What is smoothed and halved over a sequence of spectra.
   enum ENUM_HIERARCH_BASELINE_CALC_MODUS : int {
@@ -195,27 +197,29 @@ class CHierarchBaseLineParameter
 
  private:
   template <class Interface>
-  static bool SetInterface(Setting<Interface*>& setting, Interface* host) {
+  static bool SetInterface(internal::Setting<Interface*>& setting, Interface* host) {
     setting.Unset();
     return setting.SetIf(host != nullptr, host);
   }
 
   struct {
-    Setting<ENUM_HIERARCH_BASELINE_CALC_MODUS> calcMode;
-    Setting<double> noiseFactor{1.0};
-    Setting<double> oldSegmentWidth;
-    Setting<IRequest*> request;
-    Setting<IProgressEvent*> progress;
+    internal::Setting<ENUM_HIERARCH_BASELINE_CALC_MODUS> calcMode;
+    internal::Setting<double> noiseFactor{1.0};
+    internal::Setting<double> oldSegmentWidth;
+    internal::Setting<IRequest*> request;
+    internal::Setting<IProgressEvent*> progress;
   } m_own;
 };
 
 // The lower convex hull of the spectrum, first generation. The default is a flatness of 0.8.
 class CConvexHullBaseLineParameter
-    : public ParameterKind<CConvexHullBaseLineParameter, CBaseLineParameter,
-                           CParameter::CONVEX_HULL_BASELINE_PARAMETER> {
+    : public internal::ParameterKind<CConvexHullBaseLineParameter, CBaseLineParameter,
+                                     CParameter::CONVEX_HULL_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 };
+
+namespace internal {
 
 // What the later generations of the convex hull share. They have no segments.
 class ConvexHullNodesParameter : public CBaseLineParameter {
@@ -241,10 +245,13 @@ class ConvexHullNodesParameter : public CBaseLineParameter {
   } m_nodes;
 };
 
+}  // namespace internal
+
 // The second generation, whose flatness is always 0.8. Its noise comes from histograms of segments.
 class CConvexHullV2BaseLineParameter
-    : public ParameterKind<CConvexHullV2BaseLineParameter, ConvexHullNodesParameter,
-                           CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER> {
+    : public internal::ParameterKind<CConvexHullV2BaseLineParameter,
+                                     internal::ConvexHullNodesParameter,
+                                     CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -260,16 +267,16 @@ class CConvexHullV2BaseLineParameter
   bool Get_Flatness(double&) const override { return false; }
 
   struct {
-    Setting<bool> logScalingForNoise;
-    Setting<unsigned int> maxSegmentsForNoise{100};
+    internal::Setting<bool> logScalingForNoise;
+    internal::Setting<unsigned int> maxSegmentsForNoise{100};
   } m_own;
 };
 
 // The third generation, with a flatness of 0.8 from the start.
 class CConvexHullV3BaseLineParameter
-    : public ParameterKind<CConvexHullV3BaseLineParameter, ConvexHullNodesParameter,
-                           CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER,
-                           CHistogramNoiseParameter> {
+    : public internal::ParameterKind<
+          CConvexHullV3BaseLineParameter, internal::ConvexHullNodesParameter,
+          CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER, CHistogramNoiseParameter> {
  public:
   using ParameterKind::operator=;
   CConvexHullV3BaseLineParameter() { Set_Flatness(0.8); }
@@ -278,8 +285,9 @@ class CConvexHullV3BaseLineParameter
 // The morphological opening of the spectrum, in which peaks disappear. Its width follows the mass:
 // there is neither flatness nor segment width.
 class CTopHatBaseLineParameter
-    : public ParameterKind<CTopHatBaseLineParameter, CBaseLineParameter,
-                           CParameter::TOP_HAT_BASELINE_PARAMETER, CHistogramNoiseParameter> {
+    : public internal::ParameterKind<CTopHatBaseLineParameter, CBaseLineParameter,
+                                     CParameter::TOP_HAT_BASELINE_PARAMETER,
+                                     CHistogramNoiseParameter> {
  public:
   using ParameterKind::InvalidateParameter;
   using ParameterKind::operator=;
@@ -317,18 +325,18 @@ class CTopHatBaseLineParameter
   bool Get_SegmentWidth(double&) const override { return false; }
 
   struct {
-    Setting<bool> positiveValuesOnly;
-    Setting<bool> prefiltering;
-    Setting<bool> subtractMedian;
-    Setting<double> minimalRelativeWidth;
+    internal::Setting<bool> positiveValuesOnly;
+    internal::Setting<bool> prefiltering;
+    internal::Setting<bool> subtractMedian;
+    internal::Setting<double> minimalRelativeWidth;
     bool useVarianceNoise = true;
   } m_own;
 };
 
 // The noise level of ion trap spectra, from a histogram of a derivative.
 class CHalvornHistBaseLineParameter
-    : public ParameterKind<CHalvornHistBaseLineParameter, CBaseLineParameter,
-                           CParameter::HALVORN_HIST_BASELINE_PARAMETER> {
+    : public internal::ParameterKind<CHalvornHistBaseLineParameter, CBaseLineParameter,
+                                     CParameter::HALVORN_HIST_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -354,11 +362,11 @@ class CHalvornHistBaseLineParameter
 
  private:
   struct {
-    Setting<int> currentDerivative;
-    Setting<int> derivative;
-    Setting<int> smoothingWidth;
-    Setting<double> analyticalNoise;
-    Setting<double> electronicNoise;
+    internal::Setting<int> currentDerivative;
+    internal::Setting<int> derivative;
+    internal::Setting<int> smoothingWidth;
+    internal::Setting<double> analyticalNoise;
+    internal::Setting<double> electronicNoise;
     bool maximal2HistogramBins = true;
   } m_own;
 };
@@ -366,8 +374,8 @@ class CHalvornHistBaseLineParameter
 // The most frequent intensity of windows along the spectrum. The default is a flatness of 0.14,
 // which makes 15 windows side by side.
 class CLocalHistogramBaseLineParameter
-    : public ParameterKind<CLocalHistogramBaseLineParameter, CBaseLineParameter,
-                           CParameter::LOCAL_HISTOGRAM_BASELINE_PARAMETER> {
+    : public internal::ParameterKind<CLocalHistogramBaseLineParameter, CBaseLineParameter,
+                                     CParameter::LOCAL_HISTOGRAM_BASELINE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -390,9 +398,9 @@ class CLocalHistogramBaseLineParameter
 
  private:
   struct {
-    Setting<unsigned int> smoothingWidth;
-    Setting<unsigned int> numberOfBins;
-    Setting<double> overlap;
+    internal::Setting<unsigned int> smoothingWidth;
+    internal::Setting<unsigned int> numberOfBins;
+    internal::Setting<double> overlap;
     bool subtractBaseline = true;
   } m_own;
 };

@@ -8,6 +8,9 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 CBaseLineParameter::E_INSTRUMENTMODE Instrument(int mode) {

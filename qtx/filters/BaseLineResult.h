@@ -11,7 +11,8 @@ namespace ZELM::QTX {
 
 // What a baseline finds besides the corrected signal. Each kind of baseline gives a part of it; a
 // getter answers whether its value is there.
-class CBaseLineResult : public FilterResultKind<CBaseLineResult, CResult::BASELINE_RESULT> {
+class CBaseLineResult
+    : public internal::FilterResultKind<CBaseLineResult, CResult::BASELINE_RESULT> {
  public:
   using FilterResultKind::operator=;
 
@@ -43,20 +44,20 @@ class CBaseLineResult : public FilterResultKind<CBaseLineResult, CResult::BASELI
   bool Get_Average(double& average) const { return m_own.average.Get(average); }
 
  private:
-  static void SetLevels(Setting<CFunction>& function, const std::vector<double>& masses,
+  static void SetLevels(internal::Setting<CFunction>& function, const std::vector<double>& masses,
                         const std::vector<double>& levels) {
     int error;  // failures throw
     function.SetInPlace().Init(CFunction::FM_LINEAR, masses, levels, error);
   }
 
   struct {
-    Setting<CFunction> baseLine;
-    Setting<CFunction> noiseFunction;
-    Setting<double> noise;
-    Setting<double> averagingWidth;
-    Setting<double> guessedAverage;
-    Setting<double> guessedNoise;
-    Setting<double> average;
+    internal::Setting<CFunction> baseLine;
+    internal::Setting<CFunction> noiseFunction;
+    internal::Setting<double> noise;
+    internal::Setting<double> averagingWidth;
+    internal::Setting<double> guessedAverage;
+    internal::Setting<double> guessedNoise;
+    internal::Setting<double> average;
   } m_own;
 };
 

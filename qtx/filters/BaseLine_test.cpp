@@ -14,6 +14,9 @@
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using ::testing::DoubleNear;

@@ -5,6 +5,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 CFilterBase::CFilterBase(E_FilterMode mode) : m_mode(mode), m_lastError(CQTXError::FILTER_NOTINIT) {
   CreateStrategy();
 }

@@ -16,7 +16,7 @@ class CRunningMedianParameter : public CParameter {
   virtual CRunningMedianParameter* Copy() const { return new CRunningMedianParameter(*this); }
   // Takes over the settings of an object of the same class; any other gives the defaults.
   virtual CRunningMedianParameter& operator=(const CParameter& other) {
-    const auto* same = As<CRunningMedianParameter>(other);
+    const auto* same = internal::As<CRunningMedianParameter>(other);
     return *this = same != nullptr ? *same : CRunningMedianParameter();
   }
   virtual void Set_Defaults() { m_own = {}; }

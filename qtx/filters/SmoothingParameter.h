@@ -10,16 +10,18 @@ namespace ZELM::QTX {
 // Settings of the filters that smooth or differentiate a signal. Each filter takes the class of its
 // own alone, and replaces what is unset by the defaults named below. Cycles are the times that a
 // filter runs over its own output, 1 by default; widths count points.
-class CSmoothingParameter : public ParameterKind<CSmoothingParameter, CBaseFilterParameter,
-                                                 CParameter::SMOOTHING_PARAMETER> {
+class CSmoothingParameter
+    : public internal::ParameterKind<CSmoothingParameter, CBaseFilterParameter,
+                                     CParameter::SMOOTHING_PARAMETER> {
  public:
   using ParameterKind::operator=;
 };
 
 // The value of the least-squares parabola through the 2 * width + 1 points around each point. The
 // default width is 5.
-class CSavitskyGolayParameter : public ParameterKind<CSavitskyGolayParameter, CSmoothingParameter,
-                                                     CParameter::SAVITSKY_GOLAY_PARAMETER> {
+class CSavitskyGolayParameter
+    : public internal::ParameterKind<CSavitskyGolayParameter, CSmoothingParameter,
+                                     CParameter::SAVITSKY_GOLAY_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -31,15 +33,15 @@ class CSavitskyGolayParameter : public ParameterKind<CSavitskyGolayParameter, CS
 
  private:
   struct {
-    Setting<int> cycles;
-    Setting<int> smoothingWidth;
+    internal::Setting<int> cycles;
+    internal::Setting<int> smoothingWidth;
   } m_own;
 };
 
 // The mean weighted by a Gauss curve that is cut off at 2 * Gauss width standard deviations. Both
 // the standard deviation and the Gauss width are 5 by default.
-class CGaussParameter
-    : public ParameterKind<CGaussParameter, CSmoothingParameter, CParameter::GAUSS_PARAMETER> {
+class CGaussParameter : public internal::ParameterKind<CGaussParameter, CSmoothingParameter,
+                                                       CParameter::GAUSS_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -54,16 +56,16 @@ class CGaussParameter
 
  private:
   struct {
-    Setting<int> cycles;
-    Setting<int> sigmaWidth;
-    Setting<int> gaussWidth;
+    internal::Setting<int> cycles;
+    internal::Setting<int> sigmaWidth;
+    internal::Setting<int> gaussWidth;
   } m_own;
 };
 
 // The mean of 2 * width + 1 points, for the points from start to end index alone. By default these
 // are all points, and the width is 5.
-class CSquareParameter
-    : public ParameterKind<CSquareParameter, CSmoothingParameter, CParameter::SQUARE_PARAMETER> {
+class CSquareParameter : public internal::ParameterKind<CSquareParameter, CSmoothingParameter,
+                                                        CParameter::SQUARE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -79,16 +81,16 @@ class CSquareParameter
 
  private:
   struct {
-    Setting<int> cycles;
-    Setting<int> smoothingWidth;
-    Setting<unsigned int> startIndex;
-    Setting<unsigned int> endIndex;
+    internal::Setting<int> cycles;
+    internal::Setting<int> smoothingWidth;
+    internal::Setting<unsigned int> startIndex;
+    internal::Setting<unsigned int> endIndex;
   } m_own;
 };
 
 // The low frequencies of overlapping segments: by default the first 10 of 128 points.
-class CFourierParameter
-    : public ParameterKind<CFourierParameter, CSmoothingParameter, CParameter::FOURIER_PARAMETER> {
+class CFourierParameter : public internal::ParameterKind<CFourierParameter, CSmoothingParameter,
+                                                         CParameter::FOURIER_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -103,15 +105,15 @@ class CFourierParameter
 
  private:
   struct {
-    Setting<int> cycles;
-    Setting<int> fourierWidth;
-    Setting<int> upperCutOff;
+    internal::Setting<int> cycles;
+    internal::Setting<int> fourierWidth;
+    internal::Setting<int> upperCutOff;
   } m_own;
 };
 
 // Moves every point towards the mean of its two neighbours, from the left and back again.
-class CLaplaceParameter
-    : public ParameterKind<CLaplaceParameter, CSmoothingParameter, CParameter::LAPLACE_PARAMETER> {
+class CLaplaceParameter : public internal::ParameterKind<CLaplaceParameter, CSmoothingParameter,
+                                                         CParameter::LAPLACE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -120,14 +122,15 @@ class CLaplaceParameter
 
  private:
   struct {
-    Setting<int> cycles;
+    internal::Setting<int> cycles;
   } m_own;
 };
 
 // Moves intensity between every two neighbours: a part of the third difference of the four points
 // around them. The sum of the signal stays.
-class CLaplaceRoughParameter : public ParameterKind<CLaplaceRoughParameter, CSmoothingParameter,
-                                                    CParameter::LAPLACE_ROUGH_PARAMETER> {
+class CLaplaceRoughParameter
+    : public internal::ParameterKind<CLaplaceRoughParameter, CSmoothingParameter,
+                                     CParameter::LAPLACE_ROUGH_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -139,14 +142,15 @@ class CLaplaceRoughParameter : public ParameterKind<CLaplaceRoughParameter, CSmo
 
  private:
   struct {
-    Setting<int> cycles;
-    Setting<double> scaling;
+    internal::Setting<int> cycles;
+    internal::Setting<double> scaling;
   } m_own;
 };
 
 // What the largest coefficients of the signal's Haar decomposition make: a curve of steps.
-class CHaarSmoothParameter : public ParameterKind<CHaarSmoothParameter, CSmoothingParameter,
-                                                  CParameter::HAAR_SMOOTH_PARAMETER> {
+class CHaarSmoothParameter
+    : public internal::ParameterKind<CHaarSmoothParameter, CSmoothingParameter,
+                                     CParameter::HAAR_SMOOTH_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -158,13 +162,14 @@ class CHaarSmoothParameter : public ParameterKind<CHaarSmoothParameter, CSmoothi
 
  private:
   struct {
-    Setting<double> compressionRate;
+    internal::Setting<double> compressionRate;
   } m_own;
 };
 
 // The difference of the sums on either side of each point.
-class CSlidingSumParameter : public ParameterKind<CSlidingSumParameter, CSmoothingParameter,
-                                                  CParameter::SLIDING_SUM_PARAMETER> {
+class CSlidingSumParameter
+    : public internal::ParameterKind<CSlidingSumParameter, CSmoothingParameter,
+                                     CParameter::SLIDING_SUM_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -182,7 +187,7 @@ class CSlidingSumParameter : public ParameterKind<CSlidingSumParameter, CSmoothi
 
  private:
   struct {
-    Setting<int> summationWidth;
+    internal::Setting<int> summationWidth;
     bool hasVaryingWidth = false;
     std::vector<unsigned int> startIndices;
     std::vector<unsigned int> summationWidths;
@@ -191,8 +196,9 @@ class CSlidingSumParameter : public ParameterKind<CSlidingSumParameter, CSmoothi
 
 // The slope of the least-squares parabola through the 2 * width + 1 points around each point. The
 // default width is 2.
-class CSGDerivativeParameter : public ParameterKind<CSGDerivativeParameter, CSmoothingParameter,
-                                                    CParameter::SG_DERIVATIVE_PARAMETER> {
+class CSGDerivativeParameter
+    : public internal::ParameterKind<CSGDerivativeParameter, CSmoothingParameter,
+                                     CParameter::SG_DERIVATIVE_PARAMETER> {
  public:
   using ParameterKind::operator=;
 
@@ -204,8 +210,8 @@ class CSGDerivativeParameter : public ParameterKind<CSGDerivativeParameter, CSmo
 
  private:
   struct {
-    Setting<int> smoothingWidth;
-    Setting<int> order;
+    internal::Setting<int> smoothingWidth;
+    internal::Setting<int> order;
   } m_own;
 };
 

@@ -8,7 +8,8 @@ namespace ZELM::QTX {
 
 // What smoothing and derivatives find besides the filtered signal: filters that estimate the noise
 // give its level for every point.
-class CSmoothingResult : public FilterResultKind<CSmoothingResult, CResult::SMOOTHING_RESULT> {
+class CSmoothingResult
+    : public internal::FilterResultKind<CSmoothingResult, CResult::SMOOTHING_RESULT> {
  public:
   using FilterResultKind::operator=;
 

@@ -11,7 +11,7 @@ namespace ZELM::QTX {
 
 // What belongs to one spectrum besides its positions and intensities; CFilterBase::Filter takes it
 // beside the two vectors.
-class CSpectrumDataParameter : public CParameter, public CalibratedRange {
+class CSpectrumDataParameter : public CParameter, public internal::CalibratedRange {
  public:
   static constexpr E_PARAMETER_CLASSES kClassID = SPECTRUM_DATA_PARAMETER;
   using DataVector = std::vector<boost::shared_ptr<std::vector<double>>>;
@@ -33,8 +33,8 @@ class CSpectrumDataParameter : public CParameter, public CalibratedRange {
   bool Get_DataVector(DataVector& data) const { return m_dataVector.Get(data); }
 
  private:
-  Setting<double> m_scaling{1.0};
-  Setting<DataVector> m_dataVector;
+  internal::Setting<double> m_scaling{1.0};
+  internal::Setting<DataVector> m_dataVector;
 };
 
 }  // namespace ZELM::QTX

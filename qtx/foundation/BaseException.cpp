@@ -6,7 +6,7 @@ namespace ZELM::QTX::Exception {
 namespace {
 
 // As a standard stream writes a number.
-std::string Text(double value) { return FormatDouble(value, 6); }
+std::string Text(double value) { return internal::FormatDouble(value, 6); }
 
 std::string IndexText(const char* fault, unsigned int index, unsigned int size) {
   return fault + std::to_string(index) + " (size = " + std::to_string(size) + ")";

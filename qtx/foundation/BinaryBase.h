@@ -61,7 +61,7 @@ concept StreamValue = std::same_as<T, bool> || std::same_as<T, char> ||
 
 template <StreamValue T>
 OBinaryBase& operator<<(OBinaryBase& stream, T value) {
-  const auto bytes = QTX::ToLittleEndian(value);
+  const auto bytes = QTX::internal::ToLittleEndian(value);
   stream.write(bytes.data(), bytes.size());
   return stream;
 }
@@ -69,9 +69,9 @@ OBinaryBase& operator<<(OBinaryBase& stream, T value) {
 template <class T>
 requires StreamValue<T> || std::same_as<T, std::int64_t> || std::same_as<T, std::uint64_t>
     IBinaryBase& operator>>(IBinaryBase& stream, T& value) {
-  auto bytes = QTX::ToLittleEndian(T{});
+  auto bytes = QTX::internal::ToLittleEndian(T{});
   stream.read(bytes.data(), bytes.size());
-  value = QTX::FromLittleEndian<T>(bytes);
+  value = QTX::internal::FromLittleEndian<T>(bytes);
   return stream;
 }
 

@@ -68,7 +68,7 @@ constexpr const char* kMessages[] = {
 
 std::string Message(int code, const std::string& argument) {
   if (code < 0 || code >= std::ssize(kMessages)) {
-    return "Error code 0x" + QTX::FormatHex(code) + " without known error code";
+    return "Error code 0x" + QTX::internal::FormatHex(code) + " without known error code";
   }
   std::string message = kMessages[code];
   if (const std::size_t place = message.find('%'); place != message.npos) {

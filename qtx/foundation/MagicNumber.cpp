@@ -44,7 +44,7 @@ std::uint32_t MagicOf(std::string_view className) {
 }
 
 std::string Describe(std::uint32_t magic) {
-  return "0x" + QTX::FormatHex(magic) + " (" + CMagicNumber::ClassName(magic) + ")";
+  return "0x" + QTX::internal::FormatHex(magic) + " (" + CMagicNumber::ClassName(magic) + ")";
 }
 
 }  // namespace

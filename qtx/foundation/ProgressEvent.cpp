@@ -8,6 +8,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CProgressEvent::Set_ProgressValue(double fraction) {
   if (m_parent != nullptr) m_parent->Set_ProgressValue(m_start + (m_end - m_start) * fraction);
 }

@@ -10,6 +10,9 @@
 #endif
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 template <class Unit>

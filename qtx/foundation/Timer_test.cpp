@@ -9,6 +9,9 @@
 #include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 std::string Printed(const CTimer& timer) {

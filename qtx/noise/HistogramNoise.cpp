@@ -11,6 +11,9 @@
 #include "qtx/noise/internal/Summits.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 NoiseSample SampleMaxima(const NoiseRegion& region) {

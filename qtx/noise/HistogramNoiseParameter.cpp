@@ -2,6 +2,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 CHistogramNoiseParameter& CHistogramNoiseParameter::operator=(
     const CHistogramNoiseParameter& other) {
   if (&other == this) return *this;

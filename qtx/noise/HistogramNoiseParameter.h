@@ -102,20 +102,20 @@ class CHistogramNoiseParameter {
 
  private:
   struct Noise {
-    Setting<bool> useOldHistogramNoise;
-    Setting<bool> peaklessNoise;
-    Setting<double> peaklessFactor;
-    Setting<unsigned int> peaklessMinWidth;
-    Setting<unsigned int> maxSegments{20};
-    Setting<bool> logScaling;
-    Setting<bool> useDiff{true};
-    Setting<double> minimalNoise;
-    Setting<bool> distanceBasedCleanup{true};
-    Setting<bool> limitDynamic;
-    Setting<bool> monotoneNoiseFct;
-    Setting<bool> fromSmallestSegment;
-    Setting<std::vector<double>> chemicalNoise;
-    Setting<ENUM_HISTOGRAM_NOISE_MODE> histogramNoiseMode;
+    internal::Setting<bool> useOldHistogramNoise;
+    internal::Setting<bool> peaklessNoise;
+    internal::Setting<double> peaklessFactor;
+    internal::Setting<unsigned int> peaklessMinWidth;
+    internal::Setting<unsigned int> maxSegments{20};
+    internal::Setting<bool> logScaling;
+    internal::Setting<bool> useDiff{true};
+    internal::Setting<double> minimalNoise;
+    internal::Setting<bool> distanceBasedCleanup{true};
+    internal::Setting<bool> limitDynamic;
+    internal::Setting<bool> monotoneNoiseFct;
+    internal::Setting<bool> fromSmallestSegment;
+    internal::Setting<std::vector<double>> chemicalNoise;
+    internal::Setting<ENUM_HISTOGRAM_NOISE_MODE> histogramNoiseMode;
     E_INSTRUMENTMODE instrumentMode{};
   };
   Noise m_noise;

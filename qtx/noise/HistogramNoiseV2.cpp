@@ -13,6 +13,9 @@
 #include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Options = CHistogramNoiseV2::Options;

@@ -10,6 +10,9 @@
 #include "qtx/numerics/fits/MedFit.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 bool IsStrictMaximum(std::span<const double> y, std::size_t i) {

@@ -24,8 +24,9 @@ class INoiseEstimationResult : public CResult {
 };
 
 // A noise level for each data point.
-class CNoiseResultByVector : public ResultKind<CNoiseResultByVector, INoiseEstimationResult,
-                                               CResult::NOISE_RESULT_BY_VECTOR> {
+class CNoiseResultByVector
+    : public internal::ResultKind<CNoiseResultByVector, INoiseEstimationResult,
+                                  CResult::NOISE_RESULT_BY_VECTOR> {
  public:
   CNoiseResultByVector* Copy() const override { return new CNoiseResultByVector(*this); }
 
@@ -50,8 +51,9 @@ class CNoiseResultByVector : public ResultKind<CNoiseResultByVector, INoiseEstim
 };
 
 // The noise as a function of the mass.
-class CNoiseResultByCFunction : public ResultKind<CNoiseResultByCFunction, INoiseEstimationResult,
-                                                  CResult::NOISE_RESULT_BY_FUNCTION> {
+class CNoiseResultByCFunction
+    : public internal::ResultKind<CNoiseResultByCFunction, INoiseEstimationResult,
+                                  CResult::NOISE_RESULT_BY_FUNCTION> {
  public:
   CNoiseResultByCFunction* Copy() const override { return new CNoiseResultByCFunction(*this); }
 

@@ -9,6 +9,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 int CRoughNoiseEst::EstimateNoise(const std::vector<double>& signal, int segments, int width,
                                   std::vector<double>& means, double& noise) const {
   const int size = static_cast<int>(signal.size());

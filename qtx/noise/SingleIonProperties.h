@@ -8,7 +8,7 @@ namespace ZELM::QTX {
 // How large the signal of a single ion is in a profile spectrum. The typical peak area, the typical
 // deviation from it and an upper quantile of the area are straight lines over the mass.
 class CSingleIonProperties
-    : public ResultKind<CSingleIonProperties, CResult, CResult::SINGLE_ION_PROPERTIES> {
+    : public internal::ResultKind<CSingleIonProperties, CResult, CResult::SINGLE_ION_PROPERTIES> {
  public:
   CSingleIonProperties() = default;
   CSingleIonProperties(double intersectMeanArea, double slopeMeanArea)

@@ -7,6 +7,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 int CCentralService::CalcAkimaDerivatives(const std::vector<double>& x,
                                           const std::vector<double>& y, std::vector<double>& d) {
   CAkima().CalcAkimaDerivatives(x, y, d, m_errorCode);

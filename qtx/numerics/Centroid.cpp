@@ -13,6 +13,9 @@
 #include "qtx/numerics/internal/GaussianWidth.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // The values y[first..last], of which lo..hi are searched.
@@ -309,7 +312,7 @@ struct AreaIntegrator {
         y.push_back(height);
       };
       // The start is rounded to the nearest point, the end stops at the crossing.
-      const std::int64_t first = NearestIndex(from);
+      const std::int64_t first = RoundedIndex(from);
       const std::int64_t last = SaturatingCast<std::int64_t>(to);
       if (static_cast<double>(first) > from) add(from, 0.0);
       for (std::int64_t j = first; j <= last; ++j) {

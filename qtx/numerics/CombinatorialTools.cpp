@@ -7,6 +7,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 int CCombinatorialTools::NextCombination(std::vector<unsigned int>& counters,
                                          const std::vector<unsigned int>& lower,
                                          const std::vector<unsigned int>& upper) const {

@@ -15,6 +15,9 @@
 #include "qtx/numerics/internal/HeapSelection.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // Of a start outside the data; it has no explanation among the status codes.

@@ -9,6 +9,9 @@
 #include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr int kSymmetricCuts = 6;

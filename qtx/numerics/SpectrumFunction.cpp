@@ -7,6 +7,9 @@
 #include "qtx/numerics/fits/BrentSolver.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using std::numbers::inv_sqrtpi;

@@ -9,6 +9,9 @@
 #include "qtx/testing/Axis.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Shapes = CSpectrumFunction;

@@ -9,6 +9,9 @@
 #include "qtx/numerics/functions/Spline.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Values = std::vector<double>;
@@ -63,8 +66,8 @@ PeakRange RangeByLevels(int start, int end, double levelPosStart, double levelPo
   constexpr int kNoPoint = -1;
   return {.start = start,
           .end = end,
-          .levelPosStart = NearestIndex(levelPosStart, kNoPoint),
-          .levelPosEnd = NearestIndex(levelPosEnd, kNoPoint),
+          .levelPosStart = RoundedIndex(levelPosStart, kNoPoint),
+          .levelPosEnd = RoundedIndex(levelPosEnd, kNoPoint),
           .levelStart = levelStart,
           .levelEnd = levelEnd};
 }

@@ -7,6 +7,9 @@
 #include "qtx/peakfinding/internal/AreaWidthImp.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr StrategyRow<CAreaWidthImp> kStrategies[] = {

@@ -9,6 +9,9 @@
 #include "qtx/testing/Gaussian.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Values = std::vector<double>;

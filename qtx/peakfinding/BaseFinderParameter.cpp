@@ -6,6 +6,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 CBaseFinderParameter::CBaseFinderParameter() {
   m_finder.calculateArea.Set(true);
   m_finder.calculateWidth.Set(true);

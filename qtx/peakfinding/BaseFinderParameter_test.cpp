@@ -8,6 +8,9 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 class CTestFinderParameter : public ParameterKind<CTestFinderParameter, CBaseFinderParameter,

@@ -11,6 +11,9 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // Calibration is a CCalibrator, with its saved and its current constants, or a CalibratorChange.

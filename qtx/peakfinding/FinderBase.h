@@ -71,7 +71,7 @@ class CFinderBase {
   CFinderBaseImp* GetStrategy(int& error);
 
   STRATEGY_ID m_id;
-  ClonePtr<CFinderBaseImp> m_strategy;
+  internal::ClonePtr<CFinderBaseImp> m_strategy;
 };
 
 }  // namespace ZELM::QTX

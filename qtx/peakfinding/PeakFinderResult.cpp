@@ -10,6 +10,9 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
@@ -144,7 +147,7 @@ tagPeakFinderResult CPeakFinderResult::Average(const std::vector<double>& weight
       sum += value.Get(m_peaks[i]) * weightOf(i);
     }
     if constexpr (std::is_same_v<T, int>) {
-      value.Set(average, NearestIndex(sum / divisor));
+      value.Set(average, RoundedIndex(sum / divisor));
     } else {
       value.Set(average, sum / divisor);
     }

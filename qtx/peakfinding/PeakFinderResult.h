@@ -18,8 +18,8 @@ class CSumPeakFinderResult;
 //   finder.GetResult(peaks, error);
 //   peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
 //   for (const tagPeakFinderResult& peak : peaks.GetResultRef()) std::cout << peak.m_dMass << '\n';
-class CPeakFinderResult
-    : public ResultKind<CPeakFinderResult, CommonPeakList, CResult::PEAK_FINDER_RESULT> {
+class CPeakFinderResult : public internal::ResultKind<CPeakFinderResult, internal::CommonPeakList,
+                                                      CResult::PEAK_FINDER_RESULT> {
  public:
   CPeakFinderResult() = default;
   CPeakFinderResult(const CSumPeakFinderResult& columns);

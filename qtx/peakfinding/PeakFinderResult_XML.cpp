@@ -10,6 +10,9 @@
 #include "qtx/peakfinding/PeakFinderResult.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // The lines joined to one text, so that broken numbers are whole again. In a tag, a blank takes the

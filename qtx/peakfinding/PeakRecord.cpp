@@ -5,6 +5,9 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Peak = tagPeakFinderResult;

@@ -14,8 +14,9 @@ namespace ZELM::QTX {
 //
 // The finders subtract the sliding, median, hierarchical, convex-hull and top-hat baselines, and
 // take the noise of HALVORN_HIST_BASELINE. They pass over any other baseline without an error.
-class CSumPeakFinderParameter : public ParameterKind<CSumPeakFinderParameter, CBaseFinderParameter,
-                                                     CParameter::SUM_PEAK_FINDER_PARAMETER> {
+class CSumPeakFinderParameter
+    : public internal::ParameterKind<CSumPeakFinderParameter, CBaseFinderParameter,
+                                     CParameter::SUM_PEAK_FINDER_PARAMETER> {
  public:
   // Any number but 0 switches the iteration on.
   enum ENUM_ITERATION_MODE : int { ITERATE_OFF = 0, ITERATE_ON = 1 };
@@ -77,7 +78,7 @@ class CSumPeakFinderParameter : public ParameterKind<CSumPeakFinderParameter, CB
   // Read by the finder with ion-statistics noise. Kept as a copy; the reference is good until the
   // next change.
   void Set_NoiseEstimationParameters(const INoiseParameter& parameters) {
-    m_own.noiseEstimation = ClonePtr<INoiseParameter>(parameters);
+    m_own.noiseEstimation = internal::ClonePtr<INoiseParameter>(parameters);
   }
   const INoiseParameter& Get_NoiseEstimationParameters() const { return *m_own.noiseEstimation; }
 
@@ -96,15 +97,15 @@ class CSumPeakFinderParameter : public ParameterKind<CSumPeakFinderParameter, CB
   };
 
   struct {
-    Setting<CArea::ENUM_STRATEGY> areaStrategy;
-    Setting<CAreaWidth::ENUM_STRATEGY> areaWidthStrategy;
-    Setting<CArea::ENUM_LEVELBASELINE> areaBaseline;
-    Setting<bool> intensitiesFromAreaWidth;
-    Setting<VaryingPeakWidth> varyingPeakWidth;
-    Setting<Resolution> resolution;
-    Setting<ENUM_ITERATION_MODE> iterateDetectMode;
+    internal::Setting<CArea::ENUM_STRATEGY> areaStrategy;
+    internal::Setting<CAreaWidth::ENUM_STRATEGY> areaWidthStrategy;
+    internal::Setting<CArea::ENUM_LEVELBASELINE> areaBaseline;
+    internal::Setting<bool> intensitiesFromAreaWidth;
+    internal::Setting<VaryingPeakWidth> varyingPeakWidth;
+    internal::Setting<Resolution> resolution;
+    internal::Setting<ENUM_ITERATION_MODE> iterateDetectMode;
     bool checkNoiseAgainstOne = true;
-    ClonePtr<INoiseParameter> noiseEstimation{CNoiseParameterDefault()};
+    internal::ClonePtr<INoiseParameter> noiseEstimation{CNoiseParameterDefault()};
   } m_own;
 };
 

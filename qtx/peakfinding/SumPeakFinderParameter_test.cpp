@@ -5,6 +5,9 @@
 #include <memory>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Parameter = CSumPeakFinderParameter;

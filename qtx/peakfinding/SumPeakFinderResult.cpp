@@ -7,6 +7,9 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();

@@ -18,7 +18,8 @@ class CPeakFinderResult;
 // that is missing counts as a value that is not set. DoubleIndex is to be filled in any case, it
 // counts the rows that become records.
 class CSumPeakFinderResult
-    : public ResultKind<CSumPeakFinderResult, CommonPeakList, CResult::SUM_PEAK_FINDER_RESULT> {
+    : public internal::ResultKind<CSumPeakFinderResult, internal::CommonPeakList,
+                                  CResult::SUM_PEAK_FINDER_RESULT> {
  public:
   bool m_bPeakIndex = false;
   bool m_bDoubleIndex = false;

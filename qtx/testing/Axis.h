@@ -2,7 +2,7 @@
 
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The n positions start, start + step, ...
 inline std::vector<double> Axis(double start, double step, int n) {
@@ -11,4 +11,4 @@ inline std::vector<double> Axis(double start, double step, int n) {
   return x;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -7,7 +7,7 @@
 
 #include "qtx/numerics/internal/GaussianWidth.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // A peak for tests, over the mass or the data points.
 struct Gaussian {
@@ -28,4 +28,4 @@ struct Gaussian {
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // A spectrum from mass 100 to 3000 for tests: noise around sigma, as the magnitudes of complex
 // Gaussian noise have it, and a peak every 50 points.
@@ -24,4 +24,4 @@ struct NoisySpectrum {
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // A spectrum from mass 100 to 1100 for tests: narrow peaks and normal noise over a baseline that
 // falls with the mass.
@@ -25,4 +25,4 @@ struct SpectrumWithBaseLine {
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

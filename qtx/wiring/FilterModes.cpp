@@ -21,6 +21,9 @@
 #include "qtx/foundation/internal/Strategy.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 template <class Concrete>

@@ -6,6 +6,9 @@
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {

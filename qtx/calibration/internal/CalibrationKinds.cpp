@@ -4,7 +4,7 @@
 #include "qtx/calibration/internal/tof/TOFCalibImp.h"
 #include "qtx/foundation/internal/Strategy.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 constexpr StrategyRow<CCalibratorImp> kKinds[] = {
@@ -18,4 +18,4 @@ std::unique_ptr<CCalibratorImp> MakeCalibratorImp(int strategyID) {
   return MakeStrategy<CCalibratorImp>(kKinds, strategyID);
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

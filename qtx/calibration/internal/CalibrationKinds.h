@@ -4,7 +4,7 @@
 
 #include "qtx/calibration/internal/CalibratorImp.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The calibration types, which CCalibrator knows by their numbers in
 // CCalibrationConstants::E_CALIB_CLASSES. A type is two classes:
@@ -23,4 +23,4 @@ namespace ZELM::QTX {
 // A new strategy without constants; null when no type has the number.
 std::unique_ptr<CCalibratorImp> MakeCalibratorImp(int strategyID);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

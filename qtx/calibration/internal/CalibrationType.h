@@ -7,7 +7,7 @@
 
 #include "qtx/calibration/internal/CalibratorImp.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Makes Self the strategy of the calibration type with the given constants class:
 //
@@ -152,4 +152,4 @@ class CalibrationType : public CCalibratorImp {
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -9,6 +9,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using testing::ElementsAre;

@@ -4,7 +4,7 @@
 
 #include "qtx/calibration/internal/ScaledArea.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 CQTXError::ERRORCODES CalibratorChange::GetCalibrationError() const {
   const ERRORCODES error = m_from.GetCalibrationError();
@@ -75,4 +75,4 @@ CQTXError::ERRORCODES CalibratorChange::RecalibrateAreas(const std::vector<doubl
   return GetCalibrationError();
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,7 +4,7 @@
 
 #include "qtx/calibration/Calibrator.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Brings what was computed with one calibrator of a spectrum up to another one. The members are
 // those with which a calibrator recalibrates from its saved to its current constants.
@@ -33,4 +33,4 @@ class CalibratorChange {
   const CCalibrator& m_to;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -10,6 +10,9 @@
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 double ErrorInPPM(double mass, double reference) {

@@ -14,12 +14,16 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // out[i] = convert(in[i]); both may be the same vector.
 template <class In, class Out, class Convert>
 void ConvertEach(const std::vector<In>& in, std::vector<Out>& out, Convert convert) {
   out.resize(in.size());
   std::transform(in.begin(), in.end(), out.begin(), convert);
 }
+
+}  // namespace internal
 
 // Base of the strategies behind CCalibrator. Each calibration type has one; it holds the current
 // and the saved constants of its type, converts with the current ones, and fits them to reference
@@ -136,7 +140,7 @@ class CCalibratorImp : public IRefCalibKey {
   // acquisition conditions that the calibration was made for; types without them throw.
   using Blob = std::vector<unsigned char>;
   void Serialize(Blob& blob) const;
-  void Serialize(Blob& blob, const ReferenceKey& key) const;
+  void Serialize(Blob& blob, const internal::ReferenceKey& key) const;
   // A new strategy from either blob; null for the blob of no calibration. What cannot be read
   // throws a CQTXBaseException.
   static std::unique_ptr<CCalibratorImp> CreateFromBlob(const Blob& blob);
@@ -196,13 +200,13 @@ class CCalibratorImp : public IRefCalibKey {
   // What a type adds to the frame of a blob: the record of its current constants, and, behind the
   // frame, values that older readers skip. Reference blobs have a record of their own.
   virtual void DoSerialize(Blob& blob) const = 0;
-  virtual void DoDeserialize(LittleEndianReader& record) = 0;
+  virtual void DoDeserialize(internal::LittleEndianReader& record) = 0;
   virtual void DoSerializeExtension(Blob&) const {}
-  virtual void DoDeserializeExtension(LittleEndianReader&) {}
-  virtual void DoSerializeAsRefBlob(Blob& blob, const ReferenceKey& key) const;
-  virtual void DoDeserializeRef(LittleEndianReader& record);
+  virtual void DoDeserializeExtension(internal::LittleEndianReader&) {}
+  virtual void DoSerializeAsRefBlob(Blob& blob, const internal::ReferenceKey& key) const;
+  virtual void DoDeserializeRef(internal::LittleEndianReader& record);
   virtual void DoSerializeRefExtension(Blob&) const {}
-  virtual void DoDeserializeRefExtension(LittleEndianReader&) {}
+  virtual void DoDeserializeRefExtension(internal::LittleEndianReader&) {}
 
   // Why masses cannot be converted: there are no constants yet, or no mass follows from those there
   // are. QTX_OK when nothing is in the way.
@@ -222,7 +226,7 @@ class CCalibratorImp : public IRefCalibKey {
   ERRORCODES ConvertUnless(ERRORCODES obstacle, const std::vector<In>& in, std::vector<Out>& out,
                            Convert convert) const {
     if (obstacle == CQTXError::QTX_OK) {
-      ConvertEach(in, out, convert);
+      internal::ConvertEach(in, out, convert);
     } else {
       m_error = obstacle;
     }
@@ -245,9 +249,9 @@ class CCalibratorImp : public IRefCalibKey {
 
  private:
   void AppendCorrectionAndModes(Blob& blob) const;
-  void ReadExtension(LittleEndianReader& reader, bool isReference);
+  void ReadExtension(internal::LittleEndianReader& reader, bool isReference);
 
-  KWBCorrection m_correction;
+  internal::KWBCorrection m_correction;
   mutable ERRORCODES m_error = CQTXError::CALIBRATOR_NOTINIT;
   bool m_isCalibrated = false;
   int m_indexOffset = 0;

@@ -10,6 +10,9 @@
 // adds. Readers accept blobs without extension, and skip what they do not know at the end of one.
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 struct BlobType {

@@ -5,7 +5,7 @@
 
 #include "qtx/foundation/QTXBaseException.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 using Vector = std::vector<double>;
@@ -49,4 +49,4 @@ void RequireComplete(std::istream& in) {
   if (in.fail()) throw CQTXSerializeException(CQTXBaseException::CALIBCONSTANT_INCOMPLETE);
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

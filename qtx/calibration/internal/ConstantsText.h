@@ -6,7 +6,7 @@
 
 #include "qtx/foundation/internal/TaggedText.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The text of calibration constants begins with its version and the name of the class, such as
 // "V3.0CLinearCalibrationConstants". A version is given here as a whole number, 30 for this one.
@@ -27,4 +27,4 @@ void ReadModeAmongObsoleteValues(std::istream& in, int version, int& mode);
 // Throws CALIBCONSTANT_INCOMPLETE when anything before could not be read.
 void RequireComplete(std::istream& in);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

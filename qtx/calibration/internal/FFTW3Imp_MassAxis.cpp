@@ -17,6 +17,9 @@
 #include "qtx/numerics/fft/internal/FFTW3Imp.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Signal = std::vector<double>;

@@ -4,7 +4,7 @@
 #include <numbers>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 void KWBCorrection::SetData(const CKWBData& data) {
   unsigned int order = 0;
@@ -52,4 +52,4 @@ double KWBCorrection::MassToPreciseMass(double mass) const {
   return status == 0 ? mass : preciseMass;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

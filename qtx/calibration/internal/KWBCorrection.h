@@ -5,7 +5,7 @@
 #include "qtx/calibration/KWBData.h"
 #include "qtx/numerics/functions/Function.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The KWB correction at work: the function from precise mass to mass that the data describe, and
 // its inverse. Beyond the mass range of the data the correction fades out. While it is off, or
@@ -30,4 +30,4 @@ class KWBCorrection {
   double m_largestShift = 0.0;  // at the ends of the mass range
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

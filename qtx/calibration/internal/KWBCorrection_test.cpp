@@ -9,6 +9,9 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Vector = std::vector<double>;

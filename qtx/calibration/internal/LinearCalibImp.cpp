@@ -6,6 +6,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 CQTXError::ERRORCODES CLinearCalibImp::IndexToRaw(const std::vector<int>& index,
                                                   std::vector<double>& raw) const {
   ConvertEach(index, raw, [offset = GetIndexOffset()](double i) { return i + offset; });

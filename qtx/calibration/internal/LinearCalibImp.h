@@ -9,13 +9,14 @@
 namespace ZELM::QTX {
 
 // A straight line from raw value to mass; the raw value of a data point is its index.
-class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrationConstants> {
+class CLinearCalibImp
+    : public internal::CalibrationType<CLinearCalibImp, CLinearCalibrationConstants> {
  public:
   using CalibrationType::RawToDIndex;
   using CalibrationType::RawToIndex;
   double IndexToRaw(int index) const override { return DIndexToRaw(index); }
   double DIndexToRaw(double index) const override { return index + GetIndexOffset(); }
-  int RawToIndex(double raw) const override { return NearestIndex(RawToDIndex(raw)); }
+  int RawToIndex(double raw) const override { return internal::RoundedIndex(RawToDIndex(raw)); }
   double RawToDIndex(double raw) const override { return raw - GetIndexOffset(); }
   ERRORCODES IndexToRaw(const std::vector<int>& index, std::vector<double>& raw) const override;
   ERRORCODES DIndexToRaw(const std::vector<double>& index, std::vector<double>& raw) const override;
@@ -38,7 +39,9 @@ class CLinearCalibImp : public CalibrationType<CLinearCalibImp, CLinearCalibrati
 
  protected:
   void DoSerialize(Blob& blob) const override { m_current.AppendFields(blob); }
-  void DoDeserialize(LittleEndianReader& record) override { m_current.ReadFields(record); }
+  void DoDeserialize(internal::LittleEndianReader& record) override {
+    m_current.ReadFields(record);
+  }
 };
 
 }  // namespace ZELM::QTX

@@ -6,7 +6,7 @@
 #include "qtx/foundation/QTXBaseException.h"
 #include "qtx/foundation/internal/LittleEndian.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The acquisition conditions of a reference calibration.
 struct ReferenceKey {
@@ -47,4 +47,4 @@ class WithReferenceKey : public Strategy {
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

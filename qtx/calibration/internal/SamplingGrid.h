@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The raw values at which a spectrum was sampled: delay + index * interval.
 struct SamplingGrid {
@@ -25,4 +25,4 @@ struct SamplingGrid {
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

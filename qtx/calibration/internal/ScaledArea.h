@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The mass span of a peak before and after a recalibration.
 struct MassSpan {
@@ -16,4 +16,4 @@ inline double ScaledArea(double area, double startDIndex, double endDIndex, Mass
   return hasWidth ? area * span.after / span.before : area;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

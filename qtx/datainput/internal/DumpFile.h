@@ -7,7 +7,7 @@
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/internal/NumberText.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Replaces the named file by what write(std::ostream&) puts into it. Doubles have 16 significant
 // digits, in every locale. Gives TESTIO_FILEOPEN when there is no such place to write to, else 1.
@@ -37,4 +37,4 @@ void WriteLine(std::ostream& file, const First& first, const Rest&... rest) {
   file << '\n';
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

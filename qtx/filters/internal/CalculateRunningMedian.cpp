@@ -5,6 +5,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CCalculateRunningMedian::Filter(std::vector<double>* /*in*/, std::vector<double>* out,
                                      int& error) {
   if (out == nullptr) {

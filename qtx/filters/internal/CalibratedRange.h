@@ -4,7 +4,7 @@
 #include "qtx/foundation/internal/ClonePtr.h"
 #include "qtx/foundation/internal/Setting.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // A range of masses and the calibrator of the spectrum that it belongs to, as parameters hold them.
 class CalibratedRange {
@@ -33,4 +33,4 @@ class CalibratedRange {
   ClonePtr<CCalibrator> m_calibrator;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,6 +4,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CFilterBaseImp::FilterSpectrum(std::vector<double>* in, std::vector<double>* out,
                                     CParameter& spectrumData, int& error) {
   CBaseFilterParameter* settings = Settings();

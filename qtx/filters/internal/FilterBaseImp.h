@@ -43,6 +43,8 @@ class CFilterBaseImp {
   virtual CBaseFilterParameter* Settings() { return nullptr; }
 };
 
+namespace internal {
+
 // What the strategies of one family share: the class of their result, and the code that refuses a
 // parameter of another strategy.
 template <class Result, CQTXError::ERRORCODES CodeOfWrongClass>
@@ -77,5 +79,7 @@ class FilterStrategy : public Family {
 
   Parameter m_parameter;
 };
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

@@ -5,7 +5,7 @@
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 CLinearCalibrationConstants StraightAxis(const std::vector<double>* x) {
@@ -50,4 +50,4 @@ const std::vector<double>& SpectrumAxis::Masses() {
   return m_masses;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -7,7 +7,7 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/filters/internal/CalibratedRange.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // What a filter answers to a spectrum before it works on it: FILTER_POINTER without intensities y,
 // FILTER_ARRAYSIZE with too few of them or another number of masses x, else QTX_OK. The masses may
@@ -56,4 +56,4 @@ class SpectrumAxis {
   double m_startMass, m_endMass;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

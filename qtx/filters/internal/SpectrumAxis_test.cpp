@@ -6,6 +6,9 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using ::testing::ElementsAre;

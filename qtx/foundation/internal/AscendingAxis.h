@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Searches on an axis of ascending values: masses, times, nodes of a function.
 //
@@ -117,4 +117,4 @@ class RememberedPlace {
   mutable std::atomic<std::int64_t> m_place{kNoPlace};
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -6,6 +6,9 @@
 #include <vector>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 TEST(AscendingAxis, FindsTheSameIntervalFromEveryPlace) {

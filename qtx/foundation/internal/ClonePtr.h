@@ -3,7 +3,7 @@
 #include <memory>
 #include <utility>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Owns an object that may be of a derived class, and copies it when it is copied itself, so that a
 // class with such members needs no copy operations of its own. Everything that replaces the object
@@ -47,4 +47,4 @@ class ClonePtr {
   std::unique_ptr<T> m_object;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

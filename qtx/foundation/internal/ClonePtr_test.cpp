@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 struct Shape {

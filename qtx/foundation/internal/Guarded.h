@@ -2,7 +2,7 @@
 
 #include "qtx/foundation/QTXError.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Runs a call that may throw. An exception ends it and leaves the given code in error.
 //
@@ -17,4 +17,4 @@ void Guarded(int& error, CQTXError::ERRORCODES codeOfException, Call&& call) {
   }
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -5,7 +5,7 @@
 #include "qtx/foundation/Parameter.h"
 #include "qtx/foundation/Result.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The object as a T when its class identifier is that of T, else null.
 template <class T, class Object>
@@ -85,4 +85,4 @@ class ParameterKind : public Base, public Mixins... {
   Self& AsSelf() { return static_cast<Self&>(*this); }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -6,6 +6,9 @@
 #include "qtx/foundation/internal/Setting.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // A family in small: all its parameters have a start mass; smoothing has a width, a threshold has a

@@ -13,7 +13,7 @@
 
 #include "qtx/foundation/QTXBaseException.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Stored numbers lie least significant byte first, without gaps, doubles as IEEE 754 binary64.
 
@@ -114,4 +114,4 @@ class LittleEndianReader {
   std::size_t m_position = 0;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

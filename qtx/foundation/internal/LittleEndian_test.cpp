@@ -5,6 +5,9 @@
 #include <cstdint>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using testing::ElementsAre;

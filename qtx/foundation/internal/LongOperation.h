@@ -3,7 +3,7 @@
 #include "qtx/foundation/IProgressEvent.h"
 #include "qtx/foundation/IRequest.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // What a long operation does between two units of work. Both interfaces may be missing.
 //
@@ -27,4 +27,4 @@ class LongOperation {
   IRequest* m_request;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -5,7 +5,7 @@
 #include <charconv>
 #include <limits>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // The sign, 309 digits of the largest double, the point and the decimals.
@@ -97,4 +97,4 @@ std::string FormatHex(std::uint32_t value) {
   return std::string(text.data(), end.ptr);
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

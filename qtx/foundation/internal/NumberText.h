@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Numbers as text, whatever the locale of the process.
 
@@ -26,4 +26,4 @@ std::string FormatFixed(double value, int decimals);
 // As printf's "%x".
 std::string FormatHex(std::uint32_t value);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -6,7 +6,7 @@
 #include <numeric>
 #include <span>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The value truncated toward zero, or the nearest limit of Int when it lies outside. NaN gives the
 // value that the caller names.
@@ -22,7 +22,7 @@ constexpr Int SaturatingCast(double value, Int ofNaN = 0) {
 
 // The index of the data point nearest to a fractional index; halves go up. NaN gives the index that
 // the caller names.
-constexpr int NearestIndex(double index, int ofNaN = 0) {
+constexpr int RoundedIndex(double index, int ofNaN = 0) {
   return SaturatingCast<int>(index + 0.5, ofNaN);
 }
 
@@ -49,4 +49,4 @@ constexpr double VarianceFromMeans(double meanOfSquares, double mean) {
   return variance < 0.0 ? 0.0 : variance;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

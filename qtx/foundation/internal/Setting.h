@@ -2,7 +2,7 @@
 
 #include <utility>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // One value of a parameter object, with a flag that tells whether the caller set it. While unset it
 // holds the value it was constructed with.
@@ -67,4 +67,4 @@ class Setting {
   bool m_isSet = false;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -5,6 +5,9 @@
 #include <limits>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 TEST(Setting, KeepsItsValueWhenTheNewOneIsRefused) {

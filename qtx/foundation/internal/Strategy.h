@@ -3,7 +3,7 @@
 #include <memory>
 #include <span>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // A facade picks its strategy by a number. One table per facade holds a row for each number that it
 // knows:
@@ -32,4 +32,4 @@ std::unique_ptr<Strategy> MakeStrategy(std::span<const StrategyRow<Strategy>> ta
   return nullptr;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

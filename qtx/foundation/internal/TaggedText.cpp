@@ -6,6 +6,9 @@
 #include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr int kDigits = 18;
@@ -22,29 +25,35 @@ void Assign(std::istream& in, T& value, const std::optional<T>& parsed) {
 
 }  // namespace
 
-std::string ReadWord(std::istream& in) {
+std::string internal::ReadWord(std::istream& in) {
   std::string word;
   in >> word;
   return word;
 }
 
-void WriteValue(std::ostream& out, std::string_view word) { out << word << ' '; }
-void WriteValue(std::ostream& out, double value) {
+void internal::WriteValue(std::ostream& out, std::string_view word) { out << word << ' '; }
+void internal::WriteValue(std::ostream& out, double value) {
   out.precision(kDigits);
   out << FormatDouble(value, kDigits) << ' ';
 }
-void WriteValue(std::ostream& out, int value) { out << std::to_string(value) << ' '; }
-void WriteValue(std::ostream& out, unsigned int value) { out << std::to_string(value) << ' '; }
-void WriteValue(std::ostream& out, bool value) { out << (value ? "1 " : "0 "); }
+void internal::WriteValue(std::ostream& out, int value) { out << std::to_string(value) << ' '; }
+void internal::WriteValue(std::ostream& out, unsigned int value) {
+  out << std::to_string(value) << ' ';
+}
+void internal::WriteValue(std::ostream& out, bool value) { out << (value ? "1 " : "0 "); }
 
-void ReadValue(std::istream& in, double& value) { Assign(in, value, ParseDouble(ReadWord(in))); }
-void ReadValue(std::istream& in, int& value) { Assign(in, value, ParseInt(ReadWord(in))); }
-void ReadValue(std::istream& in, unsigned int& value) {
+void internal::ReadValue(std::istream& in, double& value) {
+  Assign(in, value, ParseDouble(ReadWord(in)));
+}
+void internal::ReadValue(std::istream& in, int& value) {
+  Assign(in, value, ParseInt(ReadWord(in)));
+}
+void internal::ReadValue(std::istream& in, unsigned int& value) {
   int number = -1;
   ReadValue(in, number);
   Assign(in, value, number < 0 ? std::nullopt : std::optional<unsigned int>(number));
 }
-void ReadValue(std::istream& in, bool& value) {
+void internal::ReadValue(std::istream& in, bool& value) {
   const std::string word = ReadWord(in);
   Assign(in, value, word == "1" || word == "0" ? std::optional(word == "1") : std::nullopt);
 }

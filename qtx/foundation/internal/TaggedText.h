@@ -26,6 +26,8 @@ namespace ZELM::QTX {
 std::ostream& operator<<(std::ostream& out, const std::vector<double>& values);
 std::istream& operator>>(std::istream& in, std::vector<double>& values);
 
+namespace internal {
+
 // The next word; empty at the end of the text, which fails the stream.
 std::string ReadWord(std::istream& in);
 
@@ -75,5 +77,7 @@ void SkipText(std::istream& in) {
   const auto skip = [&in](auto value) { ReadText(in, value); };
   (skip(T()), ...);
 }
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

@@ -10,6 +10,9 @@
 #include "qtx/foundation/QTXBaseException.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using testing::ElementsAre;

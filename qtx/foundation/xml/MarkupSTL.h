@@ -180,8 +180,12 @@ class CMarkupSTL {
   std::string m_error;
 };
 
+namespace internal {
+
 // The text with entities in place of markup characters. The quotes need them in attribute values
 // only. A null text is an empty one.
 std::string EscapeMarkup(const char* text, bool quotes);
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

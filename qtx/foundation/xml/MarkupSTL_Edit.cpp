@@ -3,6 +3,9 @@
 #include "qtx/foundation/xml/MarkupSTL.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr const char* kLineBreak = "\r\n";
@@ -21,7 +24,7 @@ std::string_view WithoutInstruction(std::string_view text) {
 
 }  // namespace
 
-std::string EscapeMarkup(const char* text, bool quotes) {
+std::string internal::EscapeMarkup(const char* text, bool quotes) {
   std::string escaped;
   for (; text != nullptr && *text != '\0'; ++text) {
     switch (*text) {

@@ -4,7 +4,7 @@
 #include "qtx/noise/HistogramNoiseV2.h"
 #include "qtx/noise/HistogramNoiseV3.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 int EstimateHistogramNoise(const std::vector<double>& x, const std::vector<double>& y,
                            double startMass, double endMass,
@@ -34,4 +34,4 @@ int EstimateHistogramNoise(const std::vector<double>& x, const std::vector<doubl
                                             noiseFunction);
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -5,7 +5,7 @@
 #include "qtx/noise/HistogramNoiseParameter.h"
 #include "qtx/numerics/functions/Function.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The noise of a spectrum between two masses, from the estimator that the settings choose: that of
 // the first generation, the one for noise without peaks, or else that of the second generation.
@@ -15,4 +15,4 @@ int EstimateHistogramNoise(const std::vector<double>& x, const std::vector<doubl
                            const CHistogramNoiseParameter& settings, double& averageNoise,
                            CFunction& noiseFunction);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -10,6 +10,9 @@
 #include "qtx/testing/NoisySpectrum.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 double AverageNoise(const NoisySpectrum& spectrum, const CHistogramNoiseParameter& settings) {

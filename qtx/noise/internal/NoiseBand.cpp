@@ -8,7 +8,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/Summits.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // Measures the depth from one maximum towards another, up to the first point that is higher.
@@ -114,4 +114,4 @@ std::optional<NoiseBand> FindNoiseBand(const SortedValues& sorted) {
   return NoiseBand{centre, basin.deepFirst, basin.deepLast, sorted.values[top]};
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

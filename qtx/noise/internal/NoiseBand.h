@@ -5,7 +5,7 @@
 
 #include "qtx/noise/internal/SortedValues.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The stretch of a curve between two of its maxima. Its depth at a point is how far the curve lies
 // below the lower maximum there.
@@ -32,4 +32,4 @@ struct NoiseBand {
 // None when there are less than three values, or all are equal.
 std::optional<NoiseBand> FindNoiseBand(const SortedValues& sorted);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

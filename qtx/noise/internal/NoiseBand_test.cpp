@@ -5,6 +5,9 @@
 #include <numeric>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Values = std::vector<double>;

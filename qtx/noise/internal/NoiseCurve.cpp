@@ -5,7 +5,7 @@
 #include "qtx/numerics/functions/Akima.h"
 #include "qtx/numerics/internal/Averages.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 constexpr double kOutlierFactor = 3.0;
@@ -123,4 +123,4 @@ int NoiseCurve::MakeFunction(CFunction::E_FunctionMode mode, double minimalNoise
   return status;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

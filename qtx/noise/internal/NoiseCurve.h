@@ -4,7 +4,7 @@
 
 #include "qtx/numerics/functions/Function.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The noise levels of consecutive segments of a spectrum, at the positions in their middle.
 struct NoiseCurve {
@@ -38,4 +38,4 @@ struct NoiseCurve {
   int MakeFunction(CFunction::E_FunctionMode mode, double minimalNoise, CFunction& function) const;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -5,6 +5,9 @@
 #include <functional>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Values = std::vector<double>;

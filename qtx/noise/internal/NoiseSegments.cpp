@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 double FiniteOr(double end, double endOfData) { return std::isfinite(end) ? end : endOfData; }
@@ -78,4 +78,4 @@ std::vector<NoiseSegment> CutIntoSegments(std::span<const double> positions, std
   return segments;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

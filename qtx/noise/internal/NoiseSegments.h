@@ -6,7 +6,7 @@
 
 #include "qtx/noise/internal/NoiseCurve.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Points of a spectrum by ascending position, each with the value that it brings to the estimate of
 // the noise.
@@ -72,4 +72,4 @@ std::size_t CountSegments(std::size_t points, std::size_t pointsPerSegment, std:
 std::vector<NoiseSegment> CutIntoSegments(std::span<const double> positions, std::size_t count,
                                           double start, double end);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

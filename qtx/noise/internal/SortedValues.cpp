@@ -6,7 +6,7 @@
 
 #include "qtx/filters/internal/smoothing/SlidingSumDerivativeImp.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 SortedValues::SortedValues(std::span<const double> unsorted, double intensityStep, bool logScaling,
                            std::size_t width)
@@ -35,4 +35,4 @@ std::size_t SortedValues::SteepestRank(std::size_t first) const {
   return steepest;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

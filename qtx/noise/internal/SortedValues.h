@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The values of the maxima in a stretch of spectrum, in ascending order. Most of them are noise and
 // rise slowly from rank to rank; the few signals above them rise steeply.
@@ -23,4 +23,4 @@ struct SortedValues {
   std::vector<double> slope;  // the rise per rank
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // The last point of the plateau that begins at i. One that reaches the end of the data has none.
@@ -58,4 +58,4 @@ double HeightAboveMinima(std::span<const double> values, const Summit& summit) {
   return ((top - left) + (top - right)) / 2.0;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Visits the places from first to end - 1 at which the condition holds, in noise for instance. The
 // condition is best written without branches: which places it holds for is hard to foresee.
@@ -42,4 +42,4 @@ std::vector<Summit> FindSummits(std::span<const double> values, std::size_t firs
 // height above the neighbour.
 double HeightAboveMinima(std::span<const double> values, const Summit& summit);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

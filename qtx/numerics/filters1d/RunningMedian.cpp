@@ -15,6 +15,9 @@
 #include "qtx/foundation/internal/Vectorized.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // A value of a stretch of data: 32 bits that tell where it stands in ascending order, then its

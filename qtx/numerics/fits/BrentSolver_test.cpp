@@ -7,6 +7,9 @@
 #include <numbers>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();

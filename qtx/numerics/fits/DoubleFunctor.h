@@ -37,6 +37,8 @@ class CDoubleFunctor {
   mutable int m_errorCode = CQTXError::QTX_OK;
 };
 
+namespace internal {
+
 // A functor made of any callable that takes and returns a double:
 //
 //   CBrentSolver().FindRoot(0.0, 2.0, FunctorOf([](double x) { return x * x - 2.0; }), ...);
@@ -54,5 +56,7 @@ class FunctorOf : public CDoubleFunctor {
  private:
   Function m_function;
 };
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

@@ -11,6 +11,9 @@
 #include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // A bracket of the best slope is mostly found in one or two steps. Points far from all others can

@@ -64,7 +64,7 @@ class CParameterFunctor : public CDoubleFunctor {
 
  private:
   E_ParameterFunctorMode m_mode;
-  ClonePtr<CParameterFunctorImp> m_model;
+  internal::ClonePtr<CParameterFunctorImp> m_model;
 };
 
 }  // namespace ZELM::QTX

@@ -15,6 +15,9 @@
 #include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Values = std::vector<double>;

@@ -11,6 +11,9 @@
 #include "qtx/testing/Axis.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using testing::DoubleNear;

@@ -11,6 +11,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CPolynomFit::DoPolynomFit(const std::vector<double>& x, const std::vector<double>& y,
                                int degree, std::vector<double>& coefficients,
                                std::vector<double>& errors, int& status) {
@@ -105,7 +107,7 @@ void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::ve
   std::ranges::transform(deviations, sigma.begin(), [](double d) { return 1.0 / d; });
 }
 
-double ScaleForPowers(std::span<const double> x) {
+double internal::ScaleForPowers(std::span<const double> x) {
   double largest = 0.0;
   for (double value : x) largest = std::max(largest, std::abs(value));
   return largest > 0.0 ? 1.0 / largest : 1.0;

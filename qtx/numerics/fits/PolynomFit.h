@@ -42,8 +42,12 @@ class CPolynomFit {
   CFunction m_function;
 };
 
+namespace internal {
+
 // The factor that brings the largest magnitude to 1, so that all powers of the positions are of
 // similar size. 1 when all of them are 0.
 double ScaleForPowers(std::span<const double> x);
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

@@ -13,6 +13,9 @@
 #include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr double kSingular = 1e-16;

@@ -90,8 +90,8 @@ class CRobustPolynomFit {
   double m_xScale = 1.0;
   double m_weightScale = 1.0;
   std::vector<int> m_freePowers;
-  Matrix m_normalMatrix;
-  SingularValueDecomposition m_decomposition;  // of more than three equations
+  internal::Matrix m_normalMatrix;
+  internal::SingularValueDecomposition m_decomposition;  // of more than three equations
   CFunction m_function;
   std::vector<double> m_residuals;
 };

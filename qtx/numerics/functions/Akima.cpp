@@ -9,6 +9,9 @@
 #include "qtx/numerics/functions/internal/PiecewiseCubic.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 struct Node {

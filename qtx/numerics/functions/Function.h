@@ -107,7 +107,7 @@ class CFunction {
 
  private:
   int m_error;
-  ClonePtr<CFunctionImp> m_strategy;
+  internal::ClonePtr<CFunctionImp> m_strategy;
 };
 
 }  // namespace ZELM::QTX

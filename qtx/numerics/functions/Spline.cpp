@@ -7,6 +7,9 @@
 #include "qtx/numerics/functions/internal/PiecewiseCubic.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr double kLargestSlope = 9.9e9;

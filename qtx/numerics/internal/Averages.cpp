@@ -10,7 +10,7 @@
 
 #include "qtx/foundation/internal/Numbers.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // From this number of values on, looking at a sample of them first takes less time.
@@ -97,4 +97,4 @@ double MeanAbsoluteDeviation(std::span<const double> values, double centre) {
   return sum / static_cast<double>(values.size());
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Where the values of a sample lie, and how far they spread around it.
 
@@ -18,4 +18,4 @@ double Quantile(std::span<const double> values, double level, std::vector<double
 // The mean distance of the values from a centre; 0 when there are no values.
 double MeanAbsoluteDeviation(std::span<const double> values, double centre);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -10,6 +10,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 TEST(Mean, IsExactForEqualValuesAndZeroWithoutValues) {

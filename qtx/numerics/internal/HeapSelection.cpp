@@ -7,6 +7,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // Moves the root of heap[1..m] down to its place.

@@ -6,6 +6,9 @@
 #include "qtx/foundation/internal/Strategy.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr StrategyRow<CRandomImp> kGenerators[] = {

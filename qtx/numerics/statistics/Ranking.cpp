@@ -8,6 +8,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // Orders (value, index) pairs by value, and equal values by index. Every value type converts to

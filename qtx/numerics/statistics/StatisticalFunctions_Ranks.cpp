@@ -8,6 +8,9 @@
 #include "qtx/numerics/statistics/internal/TailProbability.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Status = CQTXError::ERRORCODES;

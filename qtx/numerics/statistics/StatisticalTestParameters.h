@@ -17,6 +17,8 @@ class CStatisticalTestParameters {
   CStatisticalTests::TEST_TYPE m_testType = CStatisticalTests::NOT_SET;
 };
 
+namespace internal {
+
 // Settings that several tests share.
 
 class AlternativeSettings {
@@ -62,12 +64,14 @@ class ExactSettings {
   bool m_exact;
 };
 
+}  // namespace internal
+
 // The settings of each test.
 
 class CStatisticalTestParametersTTest : public CStatisticalTestParameters,
-                                        public AlternativeSettings,
-                                        public TwoSampleSettings,
-                                        public VarianceSettings {
+                                        public internal::AlternativeSettings,
+                                        public internal::TwoSampleSettings,
+                                        public internal::VarianceSettings {
  public:
   CStatisticalTestParametersTTest() { SetTestType(CStatisticalTests::T_TEST); }
 
@@ -82,23 +86,24 @@ class CStatisticalTestParametersTTest : public CStatisticalTestParameters,
   bool m_oneSampleTest = false;
 };
 
-class CStatisticalTestParametersAnova : public CStatisticalTestParameters, public VarianceSettings {
+class CStatisticalTestParametersAnova : public CStatisticalTestParameters,
+                                        public internal::VarianceSettings {
  public:
   CStatisticalTestParametersAnova() { SetTestType(CStatisticalTests::ANOVA); }
 };
 
 class CStatisticalTestParametersPearson : public CStatisticalTestParameters,
-                                          public AlternativeSettings {
+                                          public internal::AlternativeSettings {
  public:
   CStatisticalTestParametersPearson() { SetTestType(CStatisticalTests::PEARSON); }
 };
 
 class CStatisticalTestParametersWilcoxon : public CStatisticalTestParameters,
-                                           public AlternativeSettings,
-                                           public TwoSampleSettings,
-                                           public ExactSettings {
+                                           public internal::AlternativeSettings,
+                                           public internal::TwoSampleSettings,
+                                           public internal::ExactSettings {
  public:
-  CStatisticalTestParametersWilcoxon() : ExactSettings(true) {
+  CStatisticalTestParametersWilcoxon() : internal::ExactSettings(true) {
     SetTestType(CStatisticalTests::WILCOXON);
   }
 
@@ -119,10 +124,10 @@ class CStatisticalTestParametersKruskal : public CStatisticalTestParameters {
 };
 
 class CStatisticalTestParametersKendall : public CStatisticalTestParameters,
-                                          public AlternativeSettings,
-                                          public ExactSettings {
+                                          public internal::AlternativeSettings,
+                                          public internal::ExactSettings {
  public:
-  CStatisticalTestParametersKendall() : ExactSettings(false) {
+  CStatisticalTestParametersKendall() : internal::ExactSettings(false) {
     SetTestType(CStatisticalTests::KENDALL);
   }
 };

@@ -20,8 +20,10 @@ class CTestResult {
   double m_testStatistic = 0.0;
 };
 
+namespace internal {
+
 // Base of the results with a confidence interval.
-class CConfidenceTestResult : public CTestResult {
+class ConfidenceTestResult : public CTestResult {
  public:
   double Get_ConfInt1() const { return m_lower; }
   double Get_ConfInt2() const { return m_upper; }
@@ -35,8 +37,10 @@ class CConfidenceTestResult : public CTestResult {
   double m_upper = 0.0;
 };
 
+}  // namespace internal
+
 // The interval is that of the difference of the means, or of the mean of a single sample.
-class CTTestResult : public CConfidenceTestResult {
+class CTTestResult : public internal::ConfidenceTestResult {
  public:
   double Get_Average1() const { return m_average1; }
   double Get_Average2() const { return m_average2; }
@@ -64,7 +68,7 @@ class CTTestResult : public CConfidenceTestResult {
 };
 
 // The estimate and its interval are those of the shift between the samples.
-class CWilcoxonTestResult : public CConfidenceTestResult {
+class CWilcoxonTestResult : public internal::ConfidenceTestResult {
  public:
   double Get_Estimate() const { return m_estimate; }
   void Set_Estimate(double estimate) { m_estimate = estimate; }
@@ -85,7 +89,7 @@ class CKendallsTauCorrTestResult : public CTestResult {
 };
 
 // The interval is that of the correlation.
-class CPearsonCorrTestResult : public CConfidenceTestResult {
+class CPearsonCorrTestResult : public internal::ConfidenceTestResult {
  public:
   double Get_Correlation() const { return m_correlation; }
   double Get_DegreesOfFreedom() const { return m_degreesOfFreedom; }

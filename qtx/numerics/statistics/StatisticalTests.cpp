@@ -11,6 +11,9 @@
 #include "qtx/numerics/statistics/internal/RankSum.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Functions = CStatisticalFunctions;

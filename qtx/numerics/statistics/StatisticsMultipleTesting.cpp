@@ -11,6 +11,9 @@
 #include "qtx/numerics/statistics/Ranking.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Status = CQTXError::ERRORCODES;

@@ -7,6 +7,9 @@
 #include "qtx/filters/SmoothingParameter.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr std::int64_t kLeft = -1;

@@ -18,7 +18,7 @@ class CAreaWidthImp {
   struct Spectrum {
     const CCalibrator& calibrator;
     const std::vector<double>& heights;
-    const SummationWidths& summation;
+    const internal::SummationWidths& summation;
   };
   struct AreaRule {
     CArea integrator;
@@ -88,10 +88,10 @@ class CAreaWidthImp {
   const std::vector<double>& Derivative() const { return m_derivative; }
   // Made once for each spectrum, when first needed.
   const std::vector<double>& SecondDerivative(const Spectrum& spectrum);
-  virtual SummationWidths WidthsForSecondDerivative(const Spectrum& spectrum) const;
+  virtual internal::SummationWidths WidthsForSecondDerivative(const Spectrum& spectrum) const;
 
  private:
-  void Differentiate(std::vector<double>& signal, const SummationWidths& summation);
+  void Differentiate(std::vector<double>& signal, const internal::SummationWidths& summation);
   Flank MakeFlank(const Spectrum& spectrum, const tagPeakFinderResult& peak, Index out) const;
   void FindLimits(const Spectrum& spectrum, Peaks& peaks);
   double FindWidth(const Spectrum& spectrum, const tagPeakFinderResult& peak, double half) const;
@@ -132,7 +132,7 @@ class CAreaWidthV2_StartEnd_Level5_Imp : public CAreaWidthV2Imp {
                   Index neighbour) override;
   Index FindHalfHeightPoint(const Flank& flank, Index start, Index limit,
                             double half) const override;
-  SummationWidths WidthsForSecondDerivative(const Spectrum& spectrum) const override {
+  internal::SummationWidths WidthsForSecondDerivative(const Spectrum& spectrum) const override {
     return spectrum.summation;
   }
 

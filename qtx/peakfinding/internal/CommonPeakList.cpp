@@ -8,7 +8,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 double CommonPeakList::Get_XValue(unsigned int i) const { return GetCell(PeakValues::kMass, i); }
 double CommonPeakList::Get_Width(unsigned int i) const { return GetCell(PeakValues::kWidth, i); }
@@ -110,9 +110,9 @@ void CommonPeakList::NoteUnsorted() {
 }
 
 const double* CommonPeakList::FindIntensity(const std::vector<double>& intensities, double index) {
-  const int point = NearestIndex(index, -1);
+  const int point = RoundedIndex(index, -1);
   const bool isInside = point >= 0 && point < std::ssize(intensities);
   return isInside ? &intensities[point] : nullptr;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

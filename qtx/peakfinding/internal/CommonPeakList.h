@@ -5,7 +5,7 @@
 
 #include "qtx/peakfinding/BasePeakFinderResult.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 template <class T>
 class PeakValue;
@@ -75,4 +75,4 @@ class CommonPeakList : public CBasePeakFinderResult {
   ENUM_SORTCRITERIA m_order = CBaseFinderParameter::SORT_GOODNESS_DESC;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

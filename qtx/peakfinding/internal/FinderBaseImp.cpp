@@ -12,6 +12,9 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Index = std::int64_t;

@@ -6,7 +6,7 @@
 
 #include "qtx/peakfinding/internal/PeakValues.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 struct RowRange {
@@ -73,4 +73,4 @@ bool DeliverPeaks(const CSumPeakFinderResult& peaks, int first, int last, CResul
   }
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -3,7 +3,7 @@
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Copy the peaks `first` to `last` of a finder, or as many of them as there are, into a list of the
 // caller's, which loses what it held and takes over the order as well. In records a value of -1
@@ -16,4 +16,4 @@ void CopyPeaks(const CSumPeakFinderResult& peaks, int first, int last,
 // it is.
 bool DeliverPeaks(const CSumPeakFinderResult& peaks, int first, int last, CResult& result);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -8,6 +8,9 @@
 #include "qtx/filters/BaseLineResult.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using ::testing::ElementsAre;

@@ -9,6 +9,9 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // A row of the latest list, and the row of the other one before which it belongs.

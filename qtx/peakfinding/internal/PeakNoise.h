@@ -6,7 +6,7 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The noise by which the summation finder judges the peaks of a spectrum, whatever its source.
 class PeakNoise {
@@ -24,4 +24,4 @@ class PeakNoise {
   virtual std::optional<double> At(int index, double mass) const = 0;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -2,7 +2,7 @@
 
 #include "qtx/foundation/CompareVectors.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 bool PeakTolerances::Agree(PeakQuantity quantity, double a, double b) const {
   // In the order of the quantities. Widths, areas and qualities are compared only relatively.
@@ -14,4 +14,4 @@ bool PeakTolerances::Agree(PeakQuantity quantity, double a, double b) const {
          (!(relTolerance >= 0.0) || CMeanRelativeAccuracyPredicate<double>(relTolerance)(a, b));
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -8,7 +8,7 @@
 #include "qtx/peakfinding/PeakRecord.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // What a value of a peak measures. Values of one quantity are compared with the same tolerances.
 enum class PeakQuantity { kMass, kIndex, kIntensity, kWidth, kArea, kQuality };
@@ -146,4 +146,4 @@ struct PeakTolerances {
   bool Agree(PeakQuantity, int a, int b) const { return a == b; }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

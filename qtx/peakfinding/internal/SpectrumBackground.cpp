@@ -2,7 +2,7 @@
 
 #include "qtx/filters/BaseLineResult.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 std::optional<CFilterBase::E_FilterMode> SpectrumBackground::FilterOf(
     CParameter::E_PARAMETER_CLASSES id) {
@@ -63,4 +63,4 @@ SampledNoise::SampledNoise(const CFunction& noise, const CCalibrator& calibrator
   mean /= kSamples;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

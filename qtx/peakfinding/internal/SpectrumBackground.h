@@ -8,7 +8,7 @@
 #include "qtx/filters/FilterBase.h"
 #include "qtx/numerics/functions/Function.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // What a spectrum holds besides its peaks. Every peak finder finds out about it first:
 //
@@ -38,4 +38,4 @@ struct SampledNoise {
   SampledNoise(const CFunction& noise, const CCalibrator& calibrator, int lastIndex);
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

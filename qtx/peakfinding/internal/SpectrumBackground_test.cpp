@@ -6,6 +6,9 @@
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 CFunction Line(const std::vector<double>& x, const std::vector<double>& y) {

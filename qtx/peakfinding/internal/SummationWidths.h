@@ -2,7 +2,7 @@
 
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The number of data points that are summed on either side of a place: widths[i] between the data
 // points bounds[i] and bounds[i + 1]. CCalibrationTools::CalcPointWidth() delivers them.
@@ -11,4 +11,4 @@ struct SummationWidths {
   std::vector<unsigned int> widths;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -7,7 +7,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/fits/RobustPolynomFit.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 constexpr unsigned kOffset = FlightTimeFit::kConstant;
@@ -69,4 +69,4 @@ bool FlightTimeFit::Run(const std::vector<double>& massRoots,
   return AllFinite(coefficients) && std::abs(coefficients[1]) > kSmallestSlope;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,7 +4,7 @@
 
 #include "qtx/calibration/Calibrator.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The flight time of an ion is a polynomial in the root of its mass. A calibration fits some of the
 // coefficients and keeps the others.
@@ -26,4 +26,4 @@ struct FlightTimeFit {
            std::vector<double>& coefficients) const;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

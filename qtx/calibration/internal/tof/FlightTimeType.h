@@ -7,7 +7,7 @@
 #include "qtx/calibration/internal/SamplingGrid.h"
 #include "qtx/foundation/internal/Numbers.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Makes Self the strategy of a time-of-flight type, of which Self then has little more to define
 // than the fit. The raw values are flight times. Constants has at least the members of
@@ -29,7 +29,7 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   double DIndexToRaw(double index) const override {
     return IsGridUsable() ? Grid().Raw(this->GetIndexOffset() + index) : 0.0;
   }
-  int RawToIndex(double raw) const override { return NearestIndex(RawToDIndex(raw)); }
+  int RawToIndex(double raw) const override { return RoundedIndex(RawToDIndex(raw)); }
   double RawToDIndex(double raw) const override {
     return IsGridUsable() ? Grid().Index(raw) - this->GetIndexOffset() : 0.0;
   }
@@ -160,4 +160,4 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -5,6 +5,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, const std::vector<double>& raw,
                              const std::vector<double>& mass) {
   return Calibrate(calibrator, CCalibrator::CALIB_DEFAULT, raw, mass);

@@ -8,6 +8,8 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // The flight-time law of CTOFCalibrationConstants. Negative masses, which noise at the start of a
 // spectrum can have, are mirrored at the time offset.
 class TOFLaw {
@@ -53,8 +55,11 @@ class TOFLaw {
   double m_square;
 };
 
+}  // namespace internal
+
 // The first generation of time-of-flight calibrations, which most spectra carry.
-class CTOFCalibImp : public FlightTimeType<CTOFCalibImp, CTOFCalibrationConstants, TOFLaw> {
+class CTOFCalibImp
+    : public internal::FlightTimeType<CTOFCalibImp, CTOFCalibrationConstants, internal::TOFLaw> {
  public:
   using FlightTimeType::Calibrate;
   bool Calibrate(const CCalibrator& calibrator, const std::vector<double>& raw,

@@ -14,7 +14,9 @@ namespace ZELM::QTX {
 
 // Family of the strategies that take the baseline off a signal.
 using CBaseLineFilterImp =
-    FilterFamily<CBaseLineResult, CQTXError::BASELINEFILTER_WRONG_PARAMETERCLASS>;
+    internal::FilterFamily<CBaseLineResult, CQTXError::BASELINEFILTER_WRONG_PARAMETERCLASS>;
+
+namespace internal {
 
 // Takes a baseline off the intensities of the points first to last, which lie at the masses x.
 inline void SubtractBaseLine(const CFunction& baseLine, const std::vector<double>& x, int first,
@@ -28,5 +30,7 @@ inline void SubtractBaseLine(const CFunction& baseLine, const std::vector<double
     for (std::size_t i = 0; i < count; ++i) y[start + i] -= levels[i];
   }
 }
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

@@ -17,6 +17,9 @@
 #include "qtx/numerics/functions/Spline.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // A range of points, the last one included.

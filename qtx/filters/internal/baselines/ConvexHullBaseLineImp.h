@@ -19,7 +19,7 @@ namespace ZELM::QTX {
 // The range of masses limits where nodes are searched; the baseline, a cubic spline, goes on beyond
 // it. Negative intensities become 0. The result holds nothing.
 class CConvexHullBaseLineImp
-    : public FilterStrategy<CConvexHullBaseLineParameter, CBaseLineFilterImp> {
+    : public internal::FilterStrategy<CConvexHullBaseLineParameter, CBaseLineFilterImp> {
  public:
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 };
@@ -28,7 +28,7 @@ class CConvexHullBaseLineImp
 // intensities in the range alone. The result holds the baseline and the noise of what is left as
 // functions of the mass, and the average noise. The error is the status of the noise.
 class CConvexHullBaseLineV2Imp
-    : public FilterStrategy<CConvexHullV2BaseLineParameter, CBaseLineFilterImp> {
+    : public internal::FilterStrategy<CConvexHullV2BaseLineParameter, CBaseLineFilterImp> {
  public:
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 };
@@ -36,7 +36,7 @@ class CConvexHullBaseLineV2Imp
 // The same with a choice of the flatness and of the noise estimator. Every run writes all nodes to
 // the file nodes.dat in the working directory, in the order in which they were found.
 class CConvexHullBaseLineV3Imp
-    : public FilterStrategy<CConvexHullV3BaseLineParameter, CBaseLineFilterImp> {
+    : public internal::FilterStrategy<CConvexHullV3BaseLineParameter, CBaseLineFilterImp> {
  public:
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 };

@@ -15,6 +15,9 @@
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr auto kFirst = CFilterBase::CONVEX_HULL_BASELINE;

@@ -11,7 +11,7 @@ namespace ZELM::QTX {
 // mean square below that threshold, and nowhere below the floors that the instrument gives. The
 // result holds nothing else.
 class CHalvornHistBaseLineImp
-    : public FilterStrategy<CHalvornHistBaseLineParameter, CBaseLineFilterImp> {
+    : public internal::FilterStrategy<CHalvornHistBaseLineParameter, CBaseLineFilterImp> {
  public:
   // FILTER_NOTINIT without intensities y. The positions x do not matter.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;

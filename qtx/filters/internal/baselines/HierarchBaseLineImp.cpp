@@ -13,6 +13,9 @@
 #include "qtx/filters/internal/baselines/SegmentCount.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // A level of the spectrum and its roughness, which go through the same steps. As a vector of the

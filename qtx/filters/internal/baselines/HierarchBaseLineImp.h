@@ -10,7 +10,8 @@ namespace ZELM::QTX {
 // is left of the spectrum after it was smoothed and halved over and over, by a rule that does not
 // follow peaks. The result holds the baseline, the noise as a function of the mass, which is made
 // in the same way from the roughness of the spectrum, and the average noise.
-class CHierarchBaseLineImp : public FilterStrategy<CHierarchBaseLineParameter, CBaseLineFilterImp> {
+class CHierarchBaseLineImp
+    : public internal::FilterStrategy<CHierarchBaseLineParameter, CBaseLineFilterImp> {
  public:
   // FILTER_POINTER, FILTER_ARRAYSIZE for masses x that do not match, or
   // FILTER_INVALID_PARAMETER_VALUE for a start mass beyond the spectrum. Less than two points, or

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
@@ -376,4 +376,4 @@ void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double dista
   y.resize(count);
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // How nodes are searched beneath a signal.
 struct HullNodeRules {
@@ -31,4 +31,4 @@ std::vector<int> FindHullNodes(std::span<const double> signal, const HullNodeRul
 void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double distance,
                     double tolerance);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

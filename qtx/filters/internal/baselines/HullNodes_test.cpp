@@ -6,6 +6,9 @@
 #include <random>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using Signal = std::vector<double>;

@@ -13,6 +13,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 struct Level {

@@ -12,7 +12,7 @@ namespace ZELM::QTX {
 // Straight lines connect them. The result holds both as functions of the mass, and the average
 // noise.
 class CLocalHistogramBaseLineImp
-    : public FilterStrategy<CLocalHistogramBaseLineParameter, CBaseLineFilterImp> {
+    : public internal::FilterStrategy<CLocalHistogramBaseLineParameter, CBaseLineFilterImp> {
  public:
   // FILTER_NOTINIT without at least two masses x, in ascending order, with an intensity y each, and
   // FILTER_INVALID_PARAMETER_VALUE for a range of masses without points.

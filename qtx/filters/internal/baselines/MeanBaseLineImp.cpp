@@ -8,6 +8,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CMeanBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y, int& error) {
   error = CheckSpectrum(nullptr, y, 1);
   if (error != CQTXError::QTX_OK) return;

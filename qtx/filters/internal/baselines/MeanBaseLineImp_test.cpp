@@ -7,6 +7,9 @@
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 TEST(MeanBaseLine, TakesTheMeanOffAndReportsTheNoise) {

@@ -10,6 +10,9 @@
 #include "qtx/noise/HistogramNoiseV2.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 void KeepWithinIndexLimits(const CCalibrator& calibrator, double& startMass, double& endMass) {

@@ -12,7 +12,8 @@ namespace ZELM::QTX {
 // With a calibrator in the settings the masses x are replaced by those that it gives. Intensities
 // outside the range of masses stay as they are; all of them do when the range begins before the
 // spectrum.
-class CMedianBaseLineImp : public FilterStrategy<CMedianBaseLineParameter, CBaseLineFilterImp> {
+class CMedianBaseLineImp
+    : public internal::FilterStrategy<CMedianBaseLineParameter, CBaseLineFilterImp> {
  public:
   // FILTER_POINTER, FILTER_ARRAYSIZE, or the status of the histogram noise where the settings ask
   // for it; a baseline that cannot be estimated counts as 0 and is no error.

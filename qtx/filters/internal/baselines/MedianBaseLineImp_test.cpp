@@ -8,6 +8,9 @@
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 CBaseLineResult RunMedian(const CMedianBaseLineParameter& settings, std::vector<double>* x,

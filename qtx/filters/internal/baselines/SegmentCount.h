@@ -7,7 +7,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/CentralService.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The number of segments that the flatness of a baseline stands for, 15 when it is unset.
 inline int CountSegmentsByFlatness(const CBaseLineParameter& settings) {
@@ -35,4 +35,4 @@ std::optional<int> CountSegmentsByWidth(const Parameter& settings, const CCalibr
   return std::nullopt;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -9,6 +9,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 inline void CSldBaseLineImp::Band::CountOutside(double step) {
   outside += 1.0;
   if (outside > maxOutside) width += step;

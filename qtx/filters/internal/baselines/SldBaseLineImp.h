@@ -15,7 +15,8 @@ namespace ZELM::QTX {
 //
 // Besides whole signals it takes traces that grow: each call continues where the one before ended.
 // Such an object belongs to one trace until it is reset or gets new settings.
-class CSldBaseLineImp : public FilterStrategy<CSlidingBaseLineParameter, CBaseLineFilterImp> {
+class CSldBaseLineImp
+    : public internal::FilterStrategy<CSlidingBaseLineParameter, CBaseLineFilterImp> {
  public:
   // The whole signal, whatever was filtered before. The positions x are not used.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;

@@ -11,7 +11,7 @@ namespace ZELM::QTX {
 // settings, from the whole signal at 0 to a hundredth of it at 1. The last point keeps its
 // intensity. There are no results.
 class CTangentialBaseLineImp
-    : public FilterStrategy<CTangentialBaseLineParameter, CBaseLineFilterImp> {
+    : public internal::FilterStrategy<CTangentialBaseLineParameter, CBaseLineFilterImp> {
  public:
   // BASELINE_ARRAYSIZE when a vector is missing. The positions x are not used.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;

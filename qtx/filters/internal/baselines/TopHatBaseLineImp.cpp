@@ -15,6 +15,9 @@
 #include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 void SmoothByQuartile(const std::vector<double>& y, std::vector<double>& smooth) {

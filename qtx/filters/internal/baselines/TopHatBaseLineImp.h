@@ -8,6 +8,8 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // Takes the baseline off a spectrum that a morphological opening finds: the smallest value of a
 // window around each point, then the largest of those. It goes below all peaks that are narrower
 // than the window. A range with fewer points than the window keeps the smoothed spectrum as its
@@ -37,17 +39,19 @@ class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLine
   VarianceNoiseEstimator m_estimator;
 };
 
+}  // namespace internal
+
 // With a window that widens with the mass, on the smoothed spectrum.
-class CTopHatBaseLineImp : public TopHatBaseLine {
+class CTopHatBaseLineImp : public internal::TopHatBaseLine {
  protected:
-  void Open(SpectrumAxis& axis, const std::vector<double>& y, std::vector<double>& opened,
+  void Open(internal::SpectrumAxis& axis, const std::vector<double>& y, std::vector<double>& opened,
             double* work) const override;
 };
 
 // With one window for the whole spectrum, which is smoothed unless the settings say otherwise.
-class CTopHat2BaseLineImp : public TopHatBaseLine {
+class CTopHat2BaseLineImp : public internal::TopHatBaseLine {
  protected:
-  void Open(SpectrumAxis& axis, const std::vector<double>& y, std::vector<double>& opened,
+  void Open(internal::SpectrumAxis& axis, const std::vector<double>& y, std::vector<double>& opened,
             double* work) const override;
 };
 

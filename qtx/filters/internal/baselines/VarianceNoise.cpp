@@ -14,7 +14,7 @@
 #include "qtx/foundation/internal/Vectorized.h"
 #include "qtx/numerics/internal/Averages.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
@@ -281,4 +281,4 @@ std::vector<std::vector<double>> VarianceNoise(const std::vector<double>& y,
   return result;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

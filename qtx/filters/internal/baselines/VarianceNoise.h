@@ -7,7 +7,7 @@
 
 #include "qtx/calibration/Calibrator.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Estimates baseline and noise at every point of a spectrum. The baseline is the mean of the
 // intensities in a window around the point, the noise three standard deviations of what lies around
@@ -54,4 +54,4 @@ class VarianceNoiseEstimator {
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n);
 std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

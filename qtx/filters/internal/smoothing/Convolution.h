@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Weighted sums over a window of 2m+1 points that moves along a signal. The window's memory is
 // kept: one object serves many signals.
@@ -34,4 +34,4 @@ class Convolution {
   std::vector<double> m_memory;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

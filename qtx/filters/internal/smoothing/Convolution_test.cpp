@@ -8,6 +8,9 @@
 #include <random>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // Small whole numbers, whose sums are exact in any order.

@@ -8,7 +8,7 @@ namespace ZELM::QTX {
 
 // Smoothes by leaving out the small terms of the Haar decomposition (CFixedElementFunction). The
 // points count as samples one unit apart, whatever their masses.
-class CHaarSmoothImp : public SignalSmoothing<CHaarSmoothParameter> {
+class CHaarSmoothImp : public internal::SignalSmoothing<CHaarSmoothParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
 };

@@ -4,7 +4,7 @@
 
 #include "qtx/foundation/QTXError.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // How the points at the offsets -m to m determine their parabola.
@@ -108,4 +108,4 @@ void IncrementalParabolaFilter::FilterRange(const std::vector<double>* in, std::
   m_lastValidIndex = end >= m ? static_cast<int>(end - m) : -1;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -6,7 +6,7 @@
 
 #include "qtx/filters/internal/smoothing/Convolution.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The filter of Savitzky and Golay of degree two: every point becomes the value, or the slope per
 // point, that the least-squares parabola through the 2m+1 points around it has there. The m points
@@ -62,4 +62,4 @@ class IncrementalParabolaFilter {
   int m_lastValidIndex = -1;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -2,6 +2,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 ParabolaFilter CSavitskyGolayDerivativeImp::MakeFilter() const {
   int width = kDefaultWidth;
   m_parameter.Get_SmoothingWidth(width);

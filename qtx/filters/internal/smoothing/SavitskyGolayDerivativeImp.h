@@ -10,7 +10,7 @@ namespace ZELM::QTX {
 // The derivative, by the index, of the least-squares parabola around every point. Besides whole
 // signals it takes traces that arrive piece by piece; such an object belongs to one trace until it
 // gets new settings.
-class CSavitskyGolayDerivativeImp : public SignalSmoothing<CSGDerivativeParameter> {
+class CSavitskyGolayDerivativeImp : public internal::SignalSmoothing<CSGDerivativeParameter> {
  public:
   static constexpr int kDefaultWidth = 2;
 
@@ -28,9 +28,9 @@ class CSavitskyGolayDerivativeImp : public SignalSmoothing<CSGDerivativeParamete
   int Smooth(std::vector<double>& signal) override;
 
  private:
-  ParabolaFilter MakeFilter() const;
+  internal::ParabolaFilter MakeFilter() const;
 
-  std::optional<IncrementalParabolaFilter> m_trace;
+  std::optional<internal::IncrementalParabolaFilter> m_trace;
 };
 
 }  // namespace ZELM::QTX

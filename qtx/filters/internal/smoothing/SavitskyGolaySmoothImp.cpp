@@ -2,6 +2,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 void CSavitskyGolaySmoothImp::Initialize(int& /*error*/) {
   int width = kDefaultRangeWidth;
   m_parameter.Get_SmoothingWidth(width);

@@ -9,7 +9,7 @@ namespace ZELM::QTX {
 
 // Smoothes by the least-squares parabola around every point. Besides whole signals it takes traces
 // that arrive piece by piece; such an object belongs to one trace until it gets new settings.
-class CSavitskyGolaySmoothImp : public SignalSmoothing<CSavitskyGolayParameter> {
+class CSavitskyGolaySmoothImp : public internal::SignalSmoothing<CSavitskyGolayParameter> {
  public:
   static constexpr int kDefaultWidth = 5;
   static constexpr int kDefaultRangeWidth = 2;
@@ -26,7 +26,7 @@ class CSavitskyGolaySmoothImp : public SignalSmoothing<CSavitskyGolayParameter> 
   int Smooth(std::vector<double>& signal) override;
 
  private:
-  std::optional<IncrementalParabolaFilter> m_trace;
+  std::optional<internal::IncrementalParabolaFilter> m_trace;
 };
 
 }  // namespace ZELM::QTX

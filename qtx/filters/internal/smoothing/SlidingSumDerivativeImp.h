@@ -8,7 +8,7 @@ namespace ZELM::QTX {
 
 // The derivative by the index, from the difference of the sums over the points on either side. It
 // takes signals of any length, with sums that are short enough for them.
-class CSlidingSumDerivativeImp : public SignalSmoothing<CSlidingSumParameter> {
+class CSlidingSumDerivativeImp : public internal::SignalSmoothing<CSlidingSumParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
 

@@ -8,7 +8,9 @@ namespace ZELM::QTX {
 
 // Family of the strategies that smooth or differentiate a signal.
 using CSmoothingFilterImp =
-    FilterFamily<CSmoothingResult, CQTXError::SMOOTHINGFILTER_WRONG_PARAMETERCLASS>;
+    internal::FilterFamily<CSmoothingResult, CQTXError::SMOOTHINGFILTER_WRONG_PARAMETERCLASS>;
+
+namespace internal {
 
 // A strategy of this family that looks at the intensities alone.
 template <class Parameter>
@@ -22,5 +24,7 @@ class SignalSmoothing : public FilterStrategy<Parameter, CSmoothingFilterImp> {
   // Filters the signal in place. Every answer but QTX_OK leaves it unchanged.
   virtual int Smooth(std::vector<double>& signal) = 0;
 };
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

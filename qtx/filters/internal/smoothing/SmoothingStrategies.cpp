@@ -12,6 +12,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 int CGaussSmoothImp::Smooth(std::vector<double>& signal) {
   int cycles = 1, sigma = 5, gaussWidth = 5;
   m_parameter.Get_Cycles(cycles);

@@ -8,28 +8,28 @@ namespace ZELM::QTX {
 // are too short for them are refused with FILTER_INVALID_PARAMETER_VALUE.
 
 // The signal is 0 beyond its ends, so that it sinks towards them.
-class CGaussSmoothImp : public SignalSmoothing<CGaussParameter> {
+class CGaussSmoothImp : public internal::SignalSmoothing<CGaussParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
 };
 
 // The end values of the range go on beyond it.
-class CSquareSmoothImp : public SignalSmoothing<CSquareParameter> {
+class CSquareSmoothImp : public internal::SignalSmoothing<CSquareParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
 };
 
-class CFourierSmoothImp : public SignalSmoothing<CFourierParameter> {
+class CFourierSmoothImp : public internal::SignalSmoothing<CFourierParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
 };
 
-class CLaplaceSmoothImp : public SignalSmoothing<CLaplaceParameter> {
+class CLaplaceSmoothImp : public internal::SignalSmoothing<CLaplaceParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
 };
 
-class CLaplaceRoughImp : public SignalSmoothing<CLaplaceRoughParameter> {
+class CLaplaceRoughImp : public internal::SignalSmoothing<CLaplaceRoughParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;
 };

@@ -69,7 +69,7 @@ class CFFTW3Imp<double, double> : public CFFTImp<double, double> {
   double L2Norm(const std::vector<double>* re, const std::vector<double>* im, int& error) override;
 
  private:
-  RealTransform m_transform;
+  internal::RealTransform m_transform;
   // Work arrays of the single transforms.
   std::vector<double> m_signal;
   std::vector<std::complex<double>> m_spectrum;

@@ -11,6 +11,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 using testing::DoubleNear;

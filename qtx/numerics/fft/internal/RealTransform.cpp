@@ -9,7 +9,7 @@
 
 #include "qtx/numerics/fft/internal/FFTWLibSingleton.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // A plan for more values than those that are kept for good.
@@ -88,4 +88,4 @@ bool RealTransform::IsAligned(const void* array) {
   return fftw_alignment_of(static_cast<double*>(const_cast<void*>(array))) == 0;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -5,7 +5,7 @@
 
 struct fftw_plan_s;
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Fourier transforms between n real values and the n / 2 + 1 complex values of their half spectrum,
 // unnormalised in both directions: there and back multiplies by n. They run on the caller's memory
@@ -35,4 +35,4 @@ class RealTransform {
   LastPlan m_backward;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -6,6 +6,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr double kPositionUnit = 0.1;  // of a position's offset, in x units
@@ -20,7 +23,7 @@ std::vector<double> RelativeStart(std::size_t count) {
 
 CEMGaussPatternFunctorImp::CEMGaussPatternFunctorImp(const std::vector<CDoubleFunctor*>& functors,
                                                      int mode)
-    : CRelativeParameterFunctorImp(RelativeStart(functors.size())),
+    : RelativeParameterFunctorImp(RelativeStart(functors.size())),
       m_mode(mode),
       m_amplitudes(functors.size()) {
   for (CDoubleFunctor* functor : functors) {
@@ -44,11 +47,11 @@ void CEMGaussPatternFunctorImp::UpdateParameters() {
 
 int CEMGaussPatternFunctorImp::SetFreeParameters(const std::vector<double>& parameters) {
   const bool arePatterns = std::ranges::find(m_patterns, nullptr) == m_patterns.end();
-  return arePatterns ? CRelativeParameterFunctorImp::SetFreeParameters(parameters) : 0;
+  return arePatterns ? RelativeParameterFunctorImp::SetFreeParameters(parameters) : 0;
 }
 
 int CEMGaussPatternFunctorImp::SetNonlinFreeParameters(const std::vector<double>& parameters) {
-  if (m_mode != 3) return CRelativeParameterFunctorImp::SetNonlinFreeParameters(parameters);
+  if (m_mode != 3) return RelativeParameterFunctorImp::SetNonlinFreeParameters(parameters);
   if (!m_parameters.empty()) UpdateParameters();
   return static_cast<int>(parameters.size());
 }
@@ -64,8 +67,8 @@ double CEMGaussPatternFunctorImp::Value(double x) const {
 
 void CEMGaussPatternFunctorImp::SetProfile(const std::vector<double>& x, std::size_t pattern) {
   const CPatternFunctor& functor = *m_patterns[pattern];
-  const std::int64_t first = NearestIndex(functor.GetXMin());
-  const std::int64_t last = std::max<std::int64_t>(first, NearestIndex(functor.GetXMax()));
+  const std::int64_t first = RoundedIndex(functor.GetXMin());
+  const std::int64_t last = std::max<std::int64_t>(first, RoundedIndex(functor.GetXMax()));
   const std::int64_t points = static_cast<std::int64_t>(x.size());
   const std::int64_t begin = std::clamp<std::int64_t>(first, 0, points);
   const std::int64_t end = std::clamp(last + 1, begin, points);

@@ -21,7 +21,7 @@ namespace ZELM::QTX {
 // Amplitudes start at 1.2 times their start value. Linear amplitudes are solved for with each
 // pattern inside its range of data points only, as if it were 0 elsewhere. LinOptResiduum() returns
 // 1 in all modes.
-class CEMGaussPatternFunctorImp : public CRelativeParameterFunctorImp {
+class CEMGaussPatternFunctorImp : public internal::RelativeParameterFunctorImp {
  public:
   // Functors that are no CPatternFunctor leave the model without parameters.
   CEMGaussPatternFunctorImp(const std::vector<CDoubleFunctor*>& functors, int mode);
@@ -42,7 +42,7 @@ class CEMGaussPatternFunctorImp : public CRelativeParameterFunctorImp {
   std::vector<CPatternFunctor*> m_patterns;
   int m_mode;
 
-  LinearAmplitudes m_amplitudes;
+  internal::LinearAmplitudes m_amplitudes;
   std::vector<double> m_windowX;
   std::vector<double> m_windowY;
 };

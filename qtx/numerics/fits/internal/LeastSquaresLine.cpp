@@ -2,7 +2,7 @@
 
 #include "qtx/numerics/internal/Averages.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 LeastSquaresLine::LeastSquaresLine(std::span<const double> x, std::span<const double> y)
     : meanX(Mean(x)), meanY(Mean(y)) {
@@ -18,4 +18,4 @@ LeastSquaresLine::LeastSquaresLine(std::span<const double> x, std::span<const do
   }
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -2,7 +2,7 @@
 
 #include <span>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The straight line through points by least squares, from the deviations of x and y from their
 // means. Equal x give an sxx of exactly 0 and no slope.
@@ -20,4 +20,4 @@ struct LeastSquaresLine {
   double residuals = 0.0;  // sum of the squared deviations from the line
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 constexpr double kNegligible = 1e-12;
@@ -86,4 +86,4 @@ bool LinearAmplitudes::Fit(std::span<double> data) {
   return true;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

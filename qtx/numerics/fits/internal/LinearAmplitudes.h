@@ -6,7 +6,7 @@
 
 #include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The linear part of a model that is a sum of profiles: a non-linear fit varies their positions and
 // widths, and this finds the amplitudes with which their sum comes closest to the data.
@@ -44,4 +44,4 @@ class LinearAmplitudes {
   SingularValueDecomposition m_decomposition;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // A dense matrix of doubles, zero when created, whose columns are contiguous. Indices count from 0.
 class Matrix {
@@ -40,4 +40,4 @@ class Matrix {
   std::vector<double> m_values;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

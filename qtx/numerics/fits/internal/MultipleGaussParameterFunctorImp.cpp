@@ -6,6 +6,9 @@
 #include "qtx/numerics/SpectrumFunction.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr double kCentreUnit = 0.1;   // of a centre's offset, in x units
@@ -21,7 +24,7 @@ std::vector<double> RelativeStart(int count) {
 }  // namespace
 
 CMultipleGaussParameterFunctorImp::CMultipleGaussParameterFunctorImp(int count, int mode)
-    : CRelativeParameterFunctorImp(RelativeStart(count)),
+    : RelativeParameterFunctorImp(RelativeStart(count)),
       m_count(std::max(count, 0)),
       m_mode(mode),
       m_heights(m_count) {

@@ -20,7 +20,7 @@ namespace ZELM::QTX {
 //   5  widths and heights; the centres are fixed, flags can exclude peaks
 //
 // A common width is that of the first peak. Heights start at half their start value.
-class CMultipleGaussParameterFunctorImp : public CRelativeParameterFunctorImp {
+class CMultipleGaussParameterFunctorImp : public internal::RelativeParameterFunctorImp {
  public:
   CMultipleGaussParameterFunctorImp(int count, int mode);
   CParameterFunctorImp* Clone() const override {
@@ -56,7 +56,7 @@ class CMultipleGaussParameterFunctorImp : public CRelativeParameterFunctorImp {
   std::size_t m_count;
   int m_mode;
 
-  LinearAmplitudes m_heights;
+  internal::LinearAmplitudes m_heights;
   std::vector<Shape> m_profiled;  // the shapes whose profiles m_heights holds; empty for new data
   std::vector<double> m_profile;
 };

@@ -4,6 +4,8 @@
 
 namespace ZELM::QTX {
 
+using namespace internal;
+
 int CParameterFunctorImp::LinOptResiduum(const std::vector<double>& x, std::vector<double>& y,
                                          int) {
   for (std::size_t i = 0; i < x.size(); ++i) y[i] = Value(x[i]) - y[i];
@@ -15,7 +17,7 @@ int CParameterFunctorImp::CalcDerivMat(const std::vector<double>&, const std::ve
   return 0;
 }
 
-int CRelativeParameterFunctorImp::SetFreeParameters(const std::vector<double>& parameters) {
+int RelativeParameterFunctorImp::SetFreeParameters(const std::vector<double>& parameters) {
   const std::size_t count = m_relativeStart.size();
   if (parameters.size() < count) return 0;
   m_start.assign(parameters.begin(), parameters.begin() + count);
@@ -25,13 +27,13 @@ int CRelativeParameterFunctorImp::SetFreeParameters(const std::vector<double>& p
   return static_cast<int>(parameters.size());
 }
 
-void CRelativeParameterFunctorImp::GetNonlinFreeParameters(std::vector<double>& parameters) const {
+void RelativeParameterFunctorImp::GetNonlinFreeParameters(std::vector<double>& parameters) const {
   parameters.clear();
   if (m_relative.empty()) return;
   for (const std::size_t index : m_nonlinear) parameters.push_back(m_relative[index]);
 }
 
-int CRelativeParameterFunctorImp::SetNonlinFreeParameters(const std::vector<double>& parameters) {
+int RelativeParameterFunctorImp::SetNonlinFreeParameters(const std::vector<double>& parameters) {
   if (m_relative.empty() || parameters.size() < m_nonlinear.size()) return 0;
   for (std::size_t j = 0; j < m_nonlinear.size(); ++j) m_relative[m_nonlinear[j]] = parameters[j];
   UpdateParameters();

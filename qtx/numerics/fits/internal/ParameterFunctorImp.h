@@ -41,9 +41,11 @@ class CParameterFunctorImp {
   std::vector<int> m_validFlags;
 };
 
+namespace internal {
+
 // A model with a start value for each free parameter. The fit varies numbers that are relative to
 // them, and only those of the parameters that are non-linear.
-class CRelativeParameterFunctorImp : public CParameterFunctorImp {
+class RelativeParameterFunctorImp : public CParameterFunctorImp {
  public:
   void GetFreeParameters(std::vector<double>& parameters) const override {
     parameters = m_parameters;
@@ -54,7 +56,7 @@ class CRelativeParameterFunctorImp : public CParameterFunctorImp {
 
  protected:
   // The relative values with which a fit starts, for all parameters.
-  explicit CRelativeParameterFunctorImp(std::vector<double> relativeStart)
+  explicit RelativeParameterFunctorImp(std::vector<double> relativeStart)
       : m_relativeStart(std::move(relativeStart)) {}
 
   // Computes the parameters from their start and relative values.
@@ -70,6 +72,8 @@ class CRelativeParameterFunctorImp : public CParameterFunctorImp {
  private:
   std::vector<double> m_relativeStart;
 };
+
+}  // namespace internal
 
 // Two known curves: model 1 is p^2 x^2, model 2 is a (exp(b x) - exp(c x)); any other is 0.
 class CTestParameterFunctorImp : public CParameterFunctorImp {

@@ -7,6 +7,9 @@
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr int kMaxIterations = 30;

@@ -7,6 +7,8 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // The singular value decomposition A = U * diag(w) * V^T of a matrix with m rows and n columns, by
 // Householder reduction to bidiagonal form and implicitly shifted QR steps. It solves linear
 // systems and least-squares problems, singular ones included:
@@ -37,6 +39,8 @@ struct SingularValueDecomposition {
   Matrix Covariances() const;
 };
 
+}  // namespace internal
+
 // The same on matrices of row pointers and on vectors, all with indices from 1 as dvector() and
 // dmatrix() of OneBasedArrays.h allocate them. The results are 1 on success and 0 on failure.
 
@@ -45,14 +49,19 @@ int svdcmp(double** a, int m, int n, double* w, double** v);
 
 void svbksb(double** u, const double* w, double** v, int m, int n, const double* b, double* x);
 
+namespace internal {
+
 // Writes the values of the np basis functions at x into p[1..np].
 using BasisFunctions = void (*)(double x, double* p, int np);
+
+}  // namespace internal
 
 // Fits y(x) = a[1] * X_1(x) + ... + a[ma] * X_ma(x) to ndata points with the standard deviations
 // sig. Singular values below tol times the largest are set to 0. u (ndata x ma), v (ma x ma) and
 // w[1..ma] receive the decomposition, chisq the sum of the squared weighted residuals.
 int svdfit(const double* x, const double* y, const double* sig, int ndata, double* a, int ma,
-           double** u, double** v, double* w, double* chisq, BasisFunctions funcs, double tol);
+           double** u, double** v, double* w, double* chisq, internal::BasisFunctions funcs,
+           double tol);
 
 // The covariances cvm[1..ma][1..ma] of the coefficients of a fit, from its v and w.
 void svdvar(double** v, int ma, const double* w, double** cvm);

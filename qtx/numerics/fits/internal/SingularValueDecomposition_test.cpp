@@ -10,6 +10,9 @@
 #include "qtx/numerics/internal/OneBasedArrays.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 Matrix RandomMatrix(std::size_t rows, std::size_t columns, std::size_t rank) {

@@ -7,6 +7,9 @@
 #include "qtx/numerics/functions/internal/NodeElements.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // Extends the nodes to those of the Haar grid by reflection at the last one.

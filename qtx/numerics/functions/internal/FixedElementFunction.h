@@ -51,7 +51,7 @@ class CFixedElementFunction final : public CFunctionImp {
   double Derivative(double x, int kind) const override;
   void Values(std::span<const double> x, std::span<double> y) const override;
   void Inverse(std::span<const double> y, double start, double low, double high,
-               const InverseOutputs& out) const override;
+               const internal::InverseOutputs& out) const override;
 
   // All nodes of the grid, those of the extension included.
   std::vector<double> GetXValues() const override { return m_x; }
@@ -65,8 +65,8 @@ class CFixedElementFunction final : public CFunctionImp {
   std::vector<double> m_x;
   std::vector<double> m_coefficients;
   // The Haar sum on each interval without the finest wavelet, which alone changes inside it.
-  std::optional<HaarTransform> m_coarseSums;
-  RememberedPlace m_place;
+  std::optional<internal::HaarTransform> m_coarseSums;
+  internal::RememberedPlace m_place;
 };
 
 }  // namespace ZELM::QTX

@@ -23,7 +23,7 @@ class CFunctionImp {
   // The outputs are as long as the inputs.
   virtual void Values(std::span<const double> x, std::span<double> y) const = 0;
   virtual void Inverse(std::span<const double> y, double start, double low, double high,
-                       const InverseOutputs& out) const = 0;
+                       const internal::InverseOutputs& out) const = 0;
 
   // The abscissae that the curve was built on.
   virtual std::vector<double> GetXValues() const = 0;
@@ -46,41 +46,41 @@ class CSpec1dElementFunction final : public CFunctionImp {
   Element& GetElement() { return m_element; }
 
   double Value(double x, int) const override {
-    CubicCursor cursor{.place = m_place.Get()};
+    internal::CubicCursor cursor{.place = m_place.Get()};
     const double value = ValueAt(x, cursor);
     m_place.Set(cursor.place);
     return value;
   }
 
   double Derivative(double x, int) const override {
-    CubicCursor cursor{.place = m_place.Get()};
+    internal::CubicCursor cursor{.place = m_place.Get()};
     const double slope = SlopeAt(x, cursor);
     m_place.Set(cursor.place);
     return slope;
   }
 
   void Values(std::span<const double> x, std::span<double> y) const override {
-    CubicCursor cursor;
+    internal::CubicCursor cursor;
     for (std::size_t i = 0; i < x.size(); ++i) y[i] = ValueAt(x[i], cursor);
   }
 
   void Inverse(std::span<const double> y, double start, double low, double high,
-               const InverseOutputs& out) const override {
-    constexpr InverseRule kRule{1e-13, 1.0};
-    InverseRule ruleOfOthers = kRule;
+               const internal::InverseOutputs& out) const override {
+    constexpr internal::InverseRule kRule{1e-13, 1.0};
+    internal::InverseRule ruleOfOthers = kRule;
     if constexpr (requires { Element::kRuleOfOtherInverses; }) {
       ruleOfOthers = Element::kRuleOfOtherInverses;
     }
-    CubicCursor cursor;
-    FindInverses([&](double x) { return ValueAt(x, cursor); },
-                 [&](double x) { return SlopeAt(x, cursor); }, y, start, low, high, kRule,
-                 ruleOfOthers, out);
+    internal::CubicCursor cursor;
+    internal::FindInverses([&](double x) { return ValueAt(x, cursor); },
+                           [&](double x) { return SlopeAt(x, cursor); }, y, start, low, high, kRule,
+                           ruleOfOthers, out);
   }
 
   std::vector<double> GetXValues() const override { return m_element.GetXValues(); }
 
  private:
-  double ValueAt(double x, CubicCursor& cursor) const {
+  double ValueAt(double x, internal::CubicCursor& cursor) const {
     if constexpr (requires { m_element.Value(x, cursor); }) {
       return m_element.Value(x, cursor);
     } else {
@@ -88,18 +88,18 @@ class CSpec1dElementFunction final : public CFunctionImp {
     }
   }
 
-  double SlopeAt(double x, CubicCursor& cursor) const {
+  double SlopeAt(double x, internal::CubicCursor& cursor) const {
     if constexpr (requires { m_element.Derivative(x, cursor); }) {
       return m_element.Derivative(x, cursor);
     } else if constexpr (requires { m_element.Derivative(x); }) {
       return m_element.Derivative(x);
     } else {
-      return CentralDifference([&](double at) { return ValueAt(at, cursor); }, x);
+      return internal::CentralDifference([&](double at) { return ValueAt(at, cursor); }, x);
     }
   }
 
   Element m_element;
-  RememberedPlace m_place;
+  internal::RememberedPlace m_place;
 };
 
 }  // namespace ZELM::QTX

@@ -6,7 +6,7 @@
 
 #include "qtx/foundation/internal/Vectorized.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 QTX_VECTORIZED void JoinEnds(const double* nodes, std::size_t count, double* __restrict sums,
@@ -65,4 +65,4 @@ double HaarTransform::Height(std::size_t count) const {
   return 1.0 / std::sqrt(static_cast<double>(m_intervals) / static_cast<double>(count));
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The number of intervals of the Haar grid over some nodes: the next power of two. Nodes behind the
 // last one are reflected at it.
@@ -41,4 +41,4 @@ class HaarTransform {
   std::vector<double> m_tree;  // the whole row at 1, the halves of k at 2 k and 2 k + 1
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

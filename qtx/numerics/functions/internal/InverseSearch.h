@@ -5,7 +5,7 @@
 #include <numeric>
 #include <span>
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // How an inverse is searched.
 struct InverseRule {
@@ -109,4 +109,4 @@ void FindInverses(const Function& f, const Slope& slope, std::span<const double>
   }
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

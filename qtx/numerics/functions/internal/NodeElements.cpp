@@ -8,6 +8,9 @@
 #include "qtx/foundation/internal/Vectorized.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 void RequireValues(const std::vector<double>& values, std::size_t count) {
@@ -30,8 +33,8 @@ std::vector<double> Padded(std::vector<double> values, std::size_t count) {
 
 }  // namespace
 
-void CopyAscending(const std::vector<double>& nodes, const std::vector<double>& values,
-                   std::vector<double>& x, std::vector<double>& y) {
+void internal::CopyAscending(const std::vector<double>& nodes, const std::vector<double>& values,
+                             std::vector<double>& x, std::vector<double>& y) {
   const std::size_t n = nodes.size();
   RequireValues(values, n);
   x.reserve(n);

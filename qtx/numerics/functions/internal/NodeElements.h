@@ -9,6 +9,8 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // Elements of a function that is given by values at nodes. Beyond the nodes they hold the end
 // values, except that a spline continues its end pieces; without nodes they are 0. Their
 // constructors throw std::invalid_argument when values are missing.
@@ -27,28 +29,30 @@ struct FunctionNodes {
   std::vector<double> x, y;
 };
 
+}  // namespace internal
+
 // A straight line between each two neighbouring nodes.
 class CSpec1dLinearElem {
  public:
   CSpec1dLinearElem(const std::vector<double>& x, const std::vector<double>& y) : m_nodes(x, y) {}
 
   void SetNodes(const std::vector<double>& x, const std::vector<double>& y) {
-    CopyAscending(x, y, m_nodes.x, m_nodes.y);
+    internal::CopyAscending(x, y, m_nodes.x, m_nodes.y);
   }
 
-  double Value(double x, CubicCursor& cursor) const {
+  double Value(double x, internal::CubicCursor& cursor) const {
     const auto& [nodes, values] = m_nodes;
     if (nodes.empty() || x != x) return 0.0;
     if (x < nodes.front()) return values.front();
     if (x >= nodes.back()) return values.back();
-    cursor.place = EnclosingInterval(nodes, x, cursor.place);
-    return InterpolateInInterval(nodes, values, cursor.place, x);
+    cursor.place = internal::EnclosingInterval(nodes, x, cursor.place);
+    return internal::InterpolateInInterval(nodes, values, cursor.place, x);
   }
 
-  double Derivative(double x, CubicCursor& cursor) const {
+  double Derivative(double x, internal::CubicCursor& cursor) const {
     const auto& [nodes, values] = m_nodes;
     if (nodes.empty() || !(nodes.front() <= x && x < nodes.back())) return 0.0;
-    cursor.place = EnclosingInterval(nodes, x, cursor.place);
+    cursor.place = internal::EnclosingInterval(nodes, x, cursor.place);
     const std::int64_t k = cursor.place;
     return (values[k + 1] - values[k]) / (nodes[k + 1] - nodes[k]);
   }
@@ -56,7 +60,7 @@ class CSpec1dLinearElem {
   std::vector<double> GetXValues() const { return m_nodes.x; }
 
  private:
-  FunctionNodes m_nodes;
+  internal::FunctionNodes m_nodes;
 };
 
 // The value of the last node at or below x. Where nodes outnumber the values, the last value goes
@@ -65,11 +69,11 @@ class CSpec1dConstElem {
  public:
   CSpec1dConstElem(const std::vector<double>& x, const std::vector<double>& y);
 
-  double Value(double x, CubicCursor& cursor) const {
+  double Value(double x, internal::CubicCursor& cursor) const {
     const auto& [nodes, values] = m_nodes;
     if (nodes.empty() || x != x) return 0.0;
     if (x >= nodes.back()) return values.back();
-    cursor.place = EnclosingInterval(nodes, x, cursor.place);
+    cursor.place = internal::EnclosingInterval(nodes, x, cursor.place);
     return values[cursor.place];
   }
 
@@ -77,7 +81,7 @@ class CSpec1dConstElem {
   std::vector<double> GetXValues() const { return m_nodes.x; }
 
  private:
-  FunctionNodes m_nodes;
+  internal::FunctionNodes m_nodes;
 };
 
 // A cubic spline. y holds the values of the nodes and then their second derivatives, as
@@ -86,10 +90,10 @@ class CSpec1dCubicSplineElem {
  public:
   CSpec1dCubicSplineElem(const std::vector<double>& x, const std::vector<double>& y);
 
-  double Value(double x, CubicCursor& cursor) const {
+  double Value(double x, internal::CubicCursor& cursor) const {
     if (m_x.empty()) return 0.0;
     const std::span y(m_y);
-    return SplineCurve{m_x, y, y.subspan(m_x.size())}.Value(x, cursor);
+    return internal::SplineCurve{m_x, y, y.subspan(m_x.size())}.Value(x, cursor);
   }
 
   std::vector<double> GetXValues() const { return m_x; }
@@ -104,11 +108,12 @@ class CSpec1dCubicSplineElem {
 class CSpec1dAkimaElem {
  public:
   CSpec1dAkimaElem(const std::vector<double>& x, const std::vector<double>& y)
-      : CSpec1dAkimaElem(x, y, HermiteCurve::Bound::kNone) {}
+      : CSpec1dAkimaElem(x, y, internal::HermiteCurve::Bound::kNone) {}
 
-  double Value(double x, CubicCursor& cursor) const {
+  double Value(double x, internal::CubicCursor& cursor) const {
     const std::span y(m_y);
-    const double value = HermiteCurve{m_x, y, y.subspan(m_x.size()), m_bound}.At(x, cursor).value;
+    const double value =
+        internal::HermiteCurve{m_x, y, y.subspan(m_x.size()), m_bound}.At(x, cursor).value;
     return value < m_floor ? m_floor : value;
   }
 
@@ -116,12 +121,12 @@ class CSpec1dAkimaElem {
 
  protected:
   CSpec1dAkimaElem(const std::vector<double>& x, const std::vector<double>& y,
-                   HermiteCurve::Bound bound);
+                   internal::HermiteCurve::Bound bound);
 
  private:
   std::vector<double> m_x, m_y;
   double m_floor;
-  HermiteCurve::Bound m_bound;
+  internal::HermiteCurve::Bound m_bound;
 };
 
 // Akima interpolation that never falls below the smaller of the two node values around x: positive
@@ -129,7 +134,7 @@ class CSpec1dAkimaElem {
 class CSpec1dAkimaPosConstrainedElem : public CSpec1dAkimaElem {
  public:
   CSpec1dAkimaPosConstrainedElem(const std::vector<double>& x, const std::vector<double>& y)
-      : CSpec1dAkimaElem(x, y, HermiteCurve::Bound::kBelow) {}
+      : CSpec1dAkimaElem(x, y, internal::HermiteCurve::Bound::kBelow) {}
 };
 
 }  // namespace ZELM::QTX

@@ -6,7 +6,7 @@
 
 #include "qtx/foundation/internal/AscendingAxis.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // Curves that are a cubic polynomial between each two neighbouring nodes.
 
@@ -106,4 +106,4 @@ struct HermiteCurve {
   }
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

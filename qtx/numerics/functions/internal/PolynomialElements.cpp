@@ -4,6 +4,9 @@
 #include <utility>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // x to the power, without the general formula for the powers that calibrations use.

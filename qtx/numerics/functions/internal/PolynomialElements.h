@@ -7,6 +7,8 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // Elements of a function that is a polynomial. y holds its coefficients, the constant first; x,
 // where it matters, begins with the lower and the upper end of the range in which the polynomial
 // holds. The elements differ in how the function goes on outside that range.
@@ -68,15 +70,19 @@ class PolynomialElement {
   std::vector<double> m_xValues;
 };
 
+}  // namespace internal
+
 // The polynomial for all x.
-class CSpec1dIntPolynomElemXAll : public PolynomialElement {
+class CSpec1dIntPolynomElemXAll : public internal::PolynomialElement {
  public:
   CSpec1dIntPolynomElemXAll(const std::vector<double>& x, const std::vector<double>& y)
-      : PolynomialElement(x, y) {}
+      : internal::PolynomialElement(x, y) {}
 
   double Value(double x) const { return m_polynomial.Value(x); }
   double Derivative(double x) const { return m_polynomial.Derivative(x); }
 };
+
+namespace internal {
 
 // A polynomial with a range. In a row of inverses, those after the first are searched less closely
 // and may lie a little outside the range of the search.
@@ -91,11 +97,13 @@ class ExtendedPolynomialElement : public PolynomialElement {
   PolynomialRange m_range;  // unbounded when x has fewer than two entries
 };
 
+}  // namespace internal
+
 // Outside the range f(x) = x: a correction that ends there.
-class CSpec1dIntPolynomElemXCopyExt : public ExtendedPolynomialElement {
+class CSpec1dIntPolynomElemXCopyExt : public internal::ExtendedPolynomialElement {
  public:
   CSpec1dIntPolynomElemXCopyExt(const std::vector<double>& x, const std::vector<double>& y)
-      : ExtendedPolynomialElement(x, y) {}
+      : internal::ExtendedPolynomialElement(x, y) {}
 
   double Value(double x) const { return m_range.Contains(x) ? m_polynomial.Value(x) : x; }
   double Derivative(double x) const {
@@ -105,7 +113,7 @@ class CSpec1dIntPolynomElemXCopyExt : public ExtendedPolynomialElement {
 
 // A correction that fades out: outside the range, the shift f(end) - end of the nearer end shrinks
 // with the distance from it as exp(-decay distance^2). The decay is the third entry of x, else 1.
-class CSpec1dIntPolynomElemKWBExt : public ExtendedPolynomialElement {
+class CSpec1dIntPolynomElemKWBExt : public internal::ExtendedPolynomialElement {
  public:
   CSpec1dIntPolynomElemKWBExt(const std::vector<double>& x, const std::vector<double>& y);
 
@@ -135,7 +143,7 @@ class CSpec1dIntPolynomElemKWBExt : public ExtendedPolynomialElement {
 // flags[1] and b = flags[2] / flags[3]; without them a = 0 and b = 1. Powers need a range that is
 // not negative: negative ends count as 0. Unless x has just two entries, the range is from 1e-10
 // to 1.
-class CSpec1dRealPolynomElemXDerivExt : public ExtendedPolynomialElement {
+class CSpec1dRealPolynomElemXDerivExt : public internal::ExtendedPolynomialElement {
  public:
   CSpec1dRealPolynomElemXDerivExt(const std::vector<double>& x, const std::vector<double>& y,
                                   const std::vector<int>& flags);

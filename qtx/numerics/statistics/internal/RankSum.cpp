@@ -8,6 +8,9 @@
 #include "qtx/numerics/statistics/StatisticalTests.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 std::vector<double> Joined(std::vector<double> x, const std::vector<double>& y) {

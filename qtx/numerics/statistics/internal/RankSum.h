@@ -6,6 +6,8 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // The ranks of values, where equal ones share the mean of theirs.
 struct MidRanks {
   explicit MidRanks(const std::vector<double>& values);
@@ -32,6 +34,8 @@ struct RankSum {
   double sigma;  // 0 when all values are equal
   bool hasTies;
 };
+
+}  // namespace internal
 
 // Shifts the values of a sample.
 template <class T>

@@ -4,7 +4,7 @@
 
 #include "qtx/numerics/statistics/StatisticalFunctions.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 double StirlingRemainder(double n) {
   // W. Fullerton's Chebyshev series of n times the remainder, for n >= 10.
@@ -34,4 +34,4 @@ double Deviance(double x, double mean) {
   }
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

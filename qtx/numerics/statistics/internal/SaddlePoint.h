@@ -1,6 +1,6 @@
 #pragma once
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The two terms of C. Loader's saddle-point expansion. Densities written with them keep their
 // digits where powers and factorials would cancel.
@@ -12,4 +12,4 @@ double StirlingRemainder(double n);
 // x ln(x/mean) + mean - x.
 double Deviance(double x, double mean);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -7,6 +7,8 @@
 
 namespace ZELM::QTX {
 
+namespace internal {
+
 // The probability of one tail of a distribution, factor * e^exponent, which keeps its digits where
 // it is too small for a double. The flags lowerTail and logScale of the distribution functions are
 // interpreted here and nowhere else.
@@ -45,11 +47,15 @@ struct TailProbability {
   }
 };
 
+}  // namespace internal
+
 // The probabilities of the impossible and of the certain, on the wanted scale.
 inline double TailZero(bool lowerTail, bool logScale) {
-  return TailProbability{true, 0.0}.On(lowerTail, logScale);
+  return internal::TailProbability{true, 0.0}.On(lowerTail, logScale);
 }
 inline double TailOne(bool lowerTail, bool logScale) { return TailZero(!lowerTail, logScale); }
+
+namespace internal {
 
 // What distributions and quantiles answer to arguments outside their domain.
 inline double OutsideDomain(CQTXError::ERRORCODES& status,
@@ -57,5 +63,7 @@ inline double OutsideDomain(CQTXError::ERRORCODES& status,
   status = CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN;
   return result;
 }
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

@@ -9,7 +9,7 @@
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/foundation/internal/Numbers.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // The sums on one side of a place take this part of the peak width.
@@ -93,7 +93,7 @@ int SumPeakDetection::PointsOf(double massWidth) const {
   massWidth = std::min(massWidth, kLargestPartOfMass * MeanMass());
   const double range = m_calibrator->IndexToMass(LastIndex()) - m_calibrator->IndexToMass(0);
   const double points = range == 0.0 ? massWidth : massWidth * LastIndex() / std::abs(range);
-  return std::clamp(NearestIndex(points), 1, static_cast<int>(m_intensities->size() / 2) + 1);
+  return std::clamp(RoundedIndex(points), 1, static_cast<int>(m_intensities->size() / 2) + 1);
 }
 
 int SumPeakDetection::SummationWidth() const {
@@ -160,4 +160,4 @@ int SumPeakDetection::FindPeaks(CSumPeakFinderResult& peaks) {
   return error;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

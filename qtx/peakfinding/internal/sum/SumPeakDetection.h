@@ -9,7 +9,7 @@
 #include "qtx/peakfinding/internal/PeakNoise.h"
 #include "qtx/peakfinding/internal/sum/SumPeakScan.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // One spectrum on its way to a peak list, in three stages:
 //
@@ -92,4 +92,4 @@ class SumPeakDetection {
   int m_lastIndex = 0;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

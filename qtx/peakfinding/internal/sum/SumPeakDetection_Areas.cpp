@@ -7,7 +7,7 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 #include "qtx/peakfinding/internal/sum/SumPeakDetection.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // Of a Gaussian with the area 1 and the full width 1 at half maximum: 2 sqrt(ln 2 / pi).
@@ -108,7 +108,7 @@ int SumPeakDetection::FindAreasAndWidths(CSumPeakFinderResult& peaks, bool areas
 // The area in units of intensity times mass, without a baseline.
 double SumPeakDetection::Integrate(double start, double end) const {
   const auto nearest = [&](double index) {
-    return std::clamp(NearestIndex(index), 0, LastIndex());
+    return std::clamp(RoundedIndex(index), 0, LastIndex());
   };
   const int first = nearest(start);
   const int last = nearest(end);
@@ -174,4 +174,4 @@ void SumPeakDetection::LowerToAreas(CSumPeakFinderResult& peaks) const {
   if (kept.size() < peaks.m_dIntensity.size()) peaks.KeepRows(kept);
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

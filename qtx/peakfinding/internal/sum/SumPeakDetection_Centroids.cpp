@@ -7,7 +7,7 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 #include "qtx/peakfinding/internal/sum/SumPeakDetection.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // How CCentroid goes about a peak.
@@ -74,8 +74,8 @@ void SumPeakDetection::CentroidPeaks(CSumPeakFinderResult& peaks) const {
   CentroidRules rules{0.0};
   m_settings.Get_CentroidPercent(rules.percent);
   for (std::size_t i = 0; i < peaks.m_dMass.size(); ++i) {
-    const int first = NearestIndex(peaks.m_dStartIdx[i]);
-    const int last = NearestIndex(peaks.m_dEndIdx[i]);
+    const int first = RoundedIndex(peaks.m_dStartIdx[i]);
+    const int last = RoundedIndex(peaks.m_dEndIdx[i]);
     Centroid centroid;
     if (centroid.Find(*m_intensities, first, last, FindTop(peaks.m_nPeakIndex[i]), rules)) {
       SetCentroid(peaks, i, centroid, first, last, peaks.m_dWidth[i]);
@@ -110,8 +110,8 @@ void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) con
         top = tops.back();
       }
     }
-    const int first = NearestIndex(peaks.m_dStartIdx[i]);
-    const int last = NearestIndex(peaks.m_dEndIdx[next - 1]);
+    const int first = RoundedIndex(peaks.m_dStartIdx[i]);
+    const int last = RoundedIndex(peaks.m_dEndIdx[next - 1]);
     Centroid centroid;
     kept.push_back(i);
     if (centroid.Find(*m_intensities, first, last, top, {percent, &tops, m_noise.Mean()})) {
@@ -143,4 +143,4 @@ void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const
   peaks.KeepRows(kept);
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -8,7 +8,7 @@
 #include "qtx/peakfinding/internal/PeakDelivery.h"
 #include "qtx/peakfinding/internal/PeakListMerge.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 void SumPeakFinder::SetParameter(const CParameter& parameter, int& error) {
   const auto* own = As<CSumPeakFinderParameter>(parameter);
@@ -187,4 +187,4 @@ int SumPeakFinder::DIndexToMass(CSumPeakFinderResult& result) const {
                                                   : CQTXError::SUMPEAKFINDER_NOCALIB;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

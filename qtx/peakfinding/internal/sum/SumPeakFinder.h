@@ -9,7 +9,7 @@
 #include "qtx/peakfinding/internal/PeakNoise.h"
 #include "qtx/peakfinding/internal/sum/SumPeakDetection.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // The summation finder, whatever the source of its noise. It compares the sums of the intensities
 // to the left and to the right of every data point. Masses come from the calibrator of the
@@ -74,4 +74,4 @@ class SumPeakFinder : public CFinderBaseImp {
   CAreaWidth m_areaWidth;
 };
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -3,6 +3,9 @@
 #include <optional>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // The noise that was found with the baseline, or given by the settings: a function of the mass, and

@@ -6,10 +6,11 @@ namespace ZELM::QTX {
 
 // The summation finder with the noise of its settings, else with the one that comes with the
 // baseline. Without either, every maximum is a peak.
-class CSumPeakFinderImp : public SumPeakFinder {
+class CSumPeakFinderImp : public internal::SumPeakFinder {
  public:
   CSumPeakFinderImp() = default;
-  explicit CSumPeakFinderImp(const CSumPeakFinderParameter& parameter) : SumPeakFinder(parameter) {}
+  explicit CSumPeakFinderImp(const CSumPeakFinderParameter& parameter)
+      : internal::SumPeakFinder(parameter) {}
   CSumPeakFinderImp* Clone() const override { return new CSumPeakFinderImp(*this); }
 
   using SumPeakFinder::Detect;
@@ -18,7 +19,7 @@ class CSumPeakFinderImp : public SumPeakFinder {
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error, CFunction& noiseFunction);
 
  protected:
-  std::unique_ptr<PeakNoise> MakeNoise() const override;
+  std::unique_ptr<internal::PeakNoise> MakeNoise() const override;
 };
 
 }  // namespace ZELM::QTX

@@ -7,7 +7,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 namespace {
 
 // The sums of the points on both sides of a centre that moves through the spectrum.
@@ -107,7 +107,7 @@ class PeakCollector {
     const double mass = m_calibrator != nullptr ? m_calibrator->DIndexToMass(position) : -1.0;
     if (mass < m_limits.startMass || mass > m_limits.endMass) return;
 
-    const int index = NearestIndex(position);
+    const int index = RoundedIndex(position);
     double ratio = PeakValues::kSNRatio.Filler();
     if (const std::optional<double> noise = m_noise.At(index, mass)) {
       ratio = *noise == 0.0 ? intensity : intensity / *noise;
@@ -187,4 +187,4 @@ int ScanForPeaks(const std::vector<double>& intensities, const SummationWidths& 
   return CQTXError::QTX_OK;
 }
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal

@@ -8,7 +8,7 @@
 #include "qtx/peakfinding/internal/PeakNoise.h"
 #include "qtx/peakfinding/internal/SummationWidths.h"
 
-namespace ZELM::QTX {
+namespace ZELM::QTX::internal {
 
 // What a maximum must have to count as a peak. A ratio must lie above its limit.
 struct PeakLimits {
@@ -30,4 +30,4 @@ int ScanForPeaks(const std::vector<double>& intensities, const SummationWidths& 
                  const PeakLimits& limits, const CCalibrator* calibrator, const PeakNoise& noise,
                  CSumPeakFinderResult& peaks);
 
-}  // namespace ZELM::QTX
+}  // namespace ZELM::QTX::internal
