@@ -31,6 +31,10 @@ class CCalibrationTools {
   ERRORCODES Recalibrate(tagPeakFinderResult& peak, const CCalibrator& from,
                          const CCalibrator& to) const;
   ERRORCODES Recalibrate(CResult& result, const CCalibrator& from, const CCalibrator& to) const;
+  // The same for all masses, widths and pattern areas of an isotope pattern; the area of the plain
+  // peak stays. Its source is qtx/kirn/Calibrator_KirnRecords.cpp.
+  ERRORCODES Recalibrate(tagKirnFinderResult& peak, const CCalibrator& from,
+                         const CCalibrator& to) const;
 
   // The total ion current of a spectrum; other modes give 0. The calibrator tells the mass of every
   // data point. Where it cannot, the given masses or the indices serve. The error is 1 (QTX_OK) or
@@ -51,6 +55,10 @@ class CCalibrationTools {
                             double resolution, unsigned int minPoints,
                             std::vector<unsigned int>& segments,
                             std::vector<unsigned int>& pointWidths) const;
+
+ private:
+  // If the result is a CKirnResult.
+  void RecalibratePatterns(CResult& result, const CCalibrator& from, const CCalibrator& to) const;
 };
 
 }  // namespace ZELM::QTX

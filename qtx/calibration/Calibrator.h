@@ -17,6 +17,7 @@ namespace ZELM::QTX {
 
 class CCalibratorImp;
 class CResult;
+struct tagKirnFinderResult;
 struct tagPeakFinderResult;
 
 // Turns the places of a spectrum into masses and back, for every kind of instrument:
@@ -187,6 +188,9 @@ class CCalibrator : public ICalibSerialization,
   // A peak or list without masses gives CALIBRATOR_EMPTYTAG, other results stay as they are.
   ERRORCODES RecalibrateResultTags(tagPeakFinderResult& peak);
   ERRORCODES RecalibrateResult(CResult& result);
+  // The same for all masses, widths and pattern areas of an isotope pattern; the area of the plain
+  // peak stays. Its source is qtx/kirn/Calibrator_KirnRecords.cpp.
+  ERRORCODES RecalibrateResultTags(tagKirnFinderResult& peak);
   // Fits the calibration anew to peaks of the spectrum itself; only fragment spectra do.
   ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
                          int mode);
@@ -301,6 +305,7 @@ class CCalibrator : public ICalibSerialization,
   double IndexWidthFromStart(double mass, double massWidth) const;
   template <class Call>
   ERRORCODES WithSavedConstants(Call call);
+  void RecalibratePatterns(CResult& result);  // if it is a CKirnResult
   template <class Place>
   ERRORCODES CalcErrorsInPPM(const std::vector<Place>& places, const std::vector<double>& refMass,
                              std::vector<double>& errorsPPM) const;

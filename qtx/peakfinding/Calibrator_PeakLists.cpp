@@ -96,6 +96,8 @@ CQTXError::ERRORCODES CCalibrator::RecalibrateResult(CResult& result) {
     } else if (auto* columns = As<CSumPeakFinderResult>(result)) {
       const ERRORCODES error = RecalibrateColumns(*this, *columns);
       if (error != CQTXError::QTX_OK) return error;
+    } else {
+      RecalibratePatterns(result);
     }
     return GetCalibrationError();
   });
@@ -151,6 +153,8 @@ CQTXError::ERRORCODES CCalibrationTools::Recalibrate(CResult& result, const CCal
     for (tagPeakFinderResult& peak : peaks->GetResultRef()) RecalibratePeak(change, peak);
   } else if (auto* columns = As<CSumPeakFinderResult>(result)) {
     return RecalibrateColumns(change, *columns);
+  } else {
+    RecalibratePatterns(result, from, to);
   }
   return error;
 }

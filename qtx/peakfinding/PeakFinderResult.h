@@ -10,6 +10,7 @@
 
 namespace ZELM::QTX {
 
+class CKirnResult;
 class CSumPeakFinderResult;
 
 // A peak list that keeps one record for each peak. Different peaks may know different values.
@@ -25,6 +26,11 @@ class CPeakFinderResult : public internal::ResultKind<CPeakFinderResult, interna
   CPeakFinderResult(const CSumPeakFinderResult& columns);
   CPeakFinderResult& operator=(const CSumPeakFinderResult& columns);
   void ConvertToSumPeakFinderResult(CSumPeakFinderResult& columns) const;
+
+  // One peak for each isotope pattern, with its index, mass, intensity, signal-to-noise ratio,
+  // width, goodness and area. Their source is qtx/kirn/KirnResult.cpp.
+  CPeakFinderResult(const CKirnResult& patterns);
+  CPeakFinderResult& operator=(const CKirnResult& patterns);
 
   // Changing the records leaves the noted order as it is.
   std::vector<tagPeakFinderResult>& GetResultRef() { return m_peaks; }

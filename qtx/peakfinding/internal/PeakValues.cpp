@@ -1,5 +1,7 @@
 #include "qtx/peakfinding/internal/PeakValues.h"
 
+#include <limits>
+
 #include "qtx/foundation/CompareVectors.h"
 
 namespace ZELM::QTX::internal {
@@ -12,6 +14,11 @@ bool PeakTolerances::Agree(PeakQuantity quantity, double a, double b) const {
   const double relTolerance = relative[static_cast<int>(quantity)];
   return (!(absTolerance >= 0.0) || CAbsoluteAccuracyPredicate<double>(absTolerance)(a, b)) &&
          (!(relTolerance >= 0.0) || CMeanRelativeAccuracyPredicate<double>(relTolerance)(a, b));
+}
+
+bool PeakTolerances::Compares(PeakQuantity quantity) const {
+  // A NaN agrees with no number, however wide the tolerance.
+  return !Agree(quantity, 0.0, std::numeric_limits<double>::quiet_NaN());
 }
 
 }  // namespace ZELM::QTX::internal

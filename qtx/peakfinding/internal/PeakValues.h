@@ -144,6 +144,8 @@ struct PeakTolerances {
   // Numbers agree within the absolute and the relative tolerance, counts when they are equal.
   bool Agree(PeakQuantity quantity, double a, double b) const;
   bool Agree(PeakQuantity, int a, int b) const { return a == b; }
+  // False when any difference is accepted.
+  bool Compares(PeakQuantity quantity) const;
 };
 
 }  // namespace ZELM::QTX::internal

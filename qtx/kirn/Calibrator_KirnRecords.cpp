@@ -1,0 +1,97 @@
+// The members of CCalibrator and CCalibrationTools that recalibrate isotope patterns.
+
+#include <cmath>
+#include <type_traits>
+#include <vector>
+
+#include "qtx/calibration/CalibrationTools.h"
+#include "qtx/calibration/Calibrator.h"
+#include "qtx/calibration/internal/CalibratorChange.h"
+#include "qtx/calibration/internal/CalibratorGuard.h"
+#include "qtx/kirn/KirnResult.h"
+#include "qtx/kirn/internal/KirnValues.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+// By how much areas grow when the window of the pattern is unknown: like the width of the peak, or
+// like a small one at its mass.
+template <class Calibration>
+double GrowthOfWidths(Calibration& calibration, const tagKirnFinderResult& peak) {
+  constexpr double kSmallWidth = 0.001;
+  const double oldWidth =
+      peak.m_bWidth && std::abs(peak.m_dWidth) > 1e-12 ? peak.m_dWidth : kSmallWidth;
+  double width = oldWidth;
+  calibration.RecalibrateMassWidth(peak.m_dMass, width);
+  return width / oldWidth;
+}
+
+// Calibration is a CCalibrator, with its saved and its current constants, or a CalibratorChange.
+template <class Calibration>
+CQTXError::ERRORCODES RecalibratePattern(Calibration& calibration, tagKirnFinderResult& peak) {
+  const double oldMass = peak.m_dMass;
+  const bool hasWindow = peak.m_bStartIndexPattern && peak.m_bEndIndexPattern;
+  const double growth = hasWindow ? 1.0 : GrowthOfWidths(calibration, peak);
+
+  const auto recalibrate = [&](PeakQuantity quantity, double& number) {
+    if (quantity == PeakQuantity::kMass) return calibration.RecalibrateMass(number);
+    if (quantity == PeakQuantity::kWidth) return calibration.RecalibrateMassWidth(oldMass, number);
+    if (quantity != PeakQuantity::kArea) return CQTXError::QTX_OK;
+    if (hasWindow) {
+      return calibration.RecalibrateArea(peak.StartIndexPattern, peak.EndIndexPattern, number);
+    }
+    number *= growth;
+    return CQTXError::QTX_OK;
+  };
+
+  auto error = calibration.GetCalibrationError();
+  if (error == CQTXError::QTX_OK && peak.m_bMass)
+    error = recalibrate(PeakQuantity::kMass, peak.m_dMass);
+  if (error == CQTXError::QTX_OK && peak.m_bWidth)
+    error = recalibrate(PeakQuantity::kWidth, peak.m_dWidth);
+  KirnValues::ForEach([&]<class T>(const KirnValue<T>& value) {
+    if (error != CQTXError::QTX_OK || !(peak.*value.isSet) ||
+        value.mark == KirnMark::kNotRecalibrated)
+      return;
+    if constexpr (std::is_same_v<T, double>) {
+      error = recalibrate(value.quantity, peak.*value.value);
+    } else if constexpr (std::is_same_v<T, std::vector<double>>) {
+      if (value.quantity == PeakQuantity::kMass)
+        error = calibration.RecalibrateMasses(peak.*value.value);
+    }
+  });
+  return error;
+}
+
+}  // namespace
+
+CQTXError::ERRORCODES CCalibrator::RecalibrateResultTags(tagKirnFinderResult& peak) {
+  return Guarded(kNeedsSuccess | kRecordsException, [&] {
+    return peak.m_bMass ? RecalibratePattern(*this, peak) : CQTXError::CALIBRATOR_EMPTYTAG;
+  });
+}
+
+void CCalibrator::RecalibratePatterns(CResult& result) {
+  if (auto* patterns = dynamic_cast<CKirnResult*>(&result)) {
+    for (tagKirnFinderResult& peak : patterns->GetResultRef()) RecalibrateResultTags(peak);
+  }
+}
+
+CQTXError::ERRORCODES CCalibrationTools::Recalibrate(tagKirnFinderResult& peak,
+                                                     const CCalibrator& from,
+                                                     const CCalibrator& to) const {
+  const CalibratorChange change(from, to);
+  return RecalibratePattern(change, peak);
+}
+
+void CCalibrationTools::RecalibratePatterns(CResult& result, const CCalibrator& from,
+                                            const CCalibrator& to) const {
+  if (auto* patterns = dynamic_cast<CKirnResult*>(&result)) {
+    for (tagKirnFinderResult& peak : patterns->GetResultRef()) Recalibrate(peak, from, to);
+  }
+}
+
+}  // namespace ZELM::QTX
