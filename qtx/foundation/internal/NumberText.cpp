@@ -83,6 +83,12 @@ std::optional<std::int32_t> ParseInt(std::string_view text) {
   return value;
 }
 
+std::int32_t ParseLeadingInt(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n\v\f"), text.size()));
+  const std::size_t firstDigit = text.starts_with('+') || text.starts_with('-') ? 1 : 0;
+  return ParseInt(text.substr(0, text.find_first_not_of("0123456789", firstDigit))).value_or(0);
+}
+
 std::string FormatDouble(double value, int significantDigits) {
   return Format(value, std::chars_format::general, significantDigits);
 }

@@ -19,6 +19,9 @@ double ParseLeadingDouble(std::string_view text);
 // Numbers outside the range give its nearest limit.
 std::optional<std::int32_t> ParseInt(std::string_view text);
 
+// The integer that the text starts with, behind blanks; 0 without one.
+std::int32_t ParseLeadingInt(std::string_view text);
+
 // As printf's "%.*g" and "%.*f".
 std::string FormatDouble(double value, int significantDigits);
 std::string FormatFixed(double value, int decimals);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <ostream>
+
+namespace ZELM::QTX::internal {
+
+// Text for a stream of the host, which may be missing: it then goes nowhere.
+class Report {
+ public:
+  explicit Report(std::ostream* stream) : m_stream(stream) {}
+
+  // Whether anybody reads it.
+  explicit operator bool() const { return m_stream != nullptr; }
+  std::ostream* Stream() const { return m_stream; }
+
+  template <class T>
+  const Report& operator<<(const T& value) const {
+    if (m_stream != nullptr) *m_stream << value;
+    return *this;
+  }
+  const Report& operator<<(std::ostream& (*manipulator)(std::ostream&)) const {
+    if (m_stream != nullptr) *m_stream << manipulator;
+    return *this;
+  }
+
+ private:
+  std::ostream* m_stream;
+};
+
+}  // namespace ZELM::QTX::internal
