@@ -7,6 +7,7 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/calibration/internal/CalibratorChange.h"
+#include "qtx/testing/Calibrators.h"
 
 namespace ZELM::QTX {
 
@@ -28,9 +29,7 @@ CCalibrator TOF(double timeOffset) {
   return CCalibrator(constants);
 }
 
-CCalibrator Linear(double massAtZero, double massPerPoint) {
-  return CCalibrator(CLinearCalibrationConstants(massAtZero, massPerPoint));
-}
+using internal::Linear;
 
 TEST(CalibrationTools, KeepTheFlightTimeOfAMass) {
   const CCalibrator from = TOF(0.0);

@@ -11,6 +11,7 @@
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/testing/Calibrators.h"
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
@@ -25,9 +26,7 @@ using ::testing::Pointwise;
 constexpr int kByDifferences = CMedianBaseLineParameter::LAGGED_DIFFERENCES;
 constexpr int kHistogram = CMedianBaseLineParameter::HISTOGRAM_NOISE;
 
-CCalibrator Linear(double massAtZero, double step) {
-  return CCalibrator(CLinearCalibrationConstants(massAtZero, step));
-}
+using internal::Linear;
 
 TEST(BaseLine, FollowsTheSpectrumUnderItsPeaks) {
   constexpr int kSize = 20000;

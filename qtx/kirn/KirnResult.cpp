@@ -114,7 +114,7 @@ bool CKirnResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count)
   std::iota(rows.begin(), rows.end(), 0u);
   if (IsByGoodness(order)) {
     std::ranges::transform(m_vPeaks, keys.begin(), &tagKirnFinderResult::AreaPattern);
-    rows = SortedRows(keys, order, Size());
+    rows = SortedRows(keys, DirectionOf(order), Size());
   }
   std::ranges::transform(rows, keys.begin(), [&](unsigned int row) -> double {
     const tagKirnFinderResult& peak = m_vPeaks[row];
@@ -125,7 +125,7 @@ bool CKirnResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count)
 
   std::vector<tagKirnFinderResult> sorted;
   sorted.reserve(std::min(count, Size()));
-  for (const unsigned int i : SortedRows(keys, order, count)) {
+  for (const unsigned int i : SortedRows(keys, DirectionOf(order), count)) {
     sorted.push_back(std::move(m_vPeaks[rows[i]]));
   }
   m_vPeaks.swap(sorted);

@@ -15,14 +15,8 @@ using namespace internal;
 
 namespace {
 
-constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
-
 // The area of a Gaussian whose height and standard deviation are 1: sqrt(2 pi).
 constexpr double kAreaOfUnitGaussian = 2.506628274631001;
-
-double ValueOrNaN(const PeakValue<double>& value, const tagPeakFinderResult& peak) {
-  return value.IsSet(peak) ? value.Get(peak) : kNaN;
-}
 
 }  // namespace
 
@@ -61,7 +55,7 @@ void CPeakFinderResult::InvalidateResult() {
 
 bool CPeakFinderResult::SortCriteriaAvailable() const {
   const Value* key = SortKey(GetSortCriteria());
-  return key != nullptr && !m_peaks.empty() && key->IsSet(m_peaks.front());
+  return key != nullptr && key->HasCells(m_peaks);
 }
 
 bool CPeakFinderResult::Sort(ENUM_SORTCRITERIA order) {
@@ -77,10 +71,7 @@ bool CPeakFinderResult::KeepFirstPeaks(ENUM_SORTCRITERIA order, std::size_t coun
   SetSortCriteria(order);
   if (!SortCriteriaAvailable()) return false;
 
-  std::vector<double> keys;
-  keys.reserve(m_peaks.size());
-  for (const auto& peak : m_peaks) keys.push_back(ValueOrNaN(*SortKey(order), peak));
-  TakeRows(m_peaks, SortedRows(keys, order, count));
+  internal::SortRecords(m_peaks, *SortKey(order), DirectionOf(order), count);
   SetSorted(true);
   return true;
 }
@@ -94,11 +85,10 @@ void CPeakFinderResult::OverwritePeakAttributes(unsigned int source, unsigned in
 void CPeakFinderResult::SetEndPointIntensity(const std::vector<double>* intensities) {
   if (intensities == nullptr) return;
   for (tagPeakFinderResult& peak : m_peaks) {
-    if (const double* start =
-            FindIntensity(*intensities, ValueOrNaN(PeakValues::kStartIdx, peak))) {
+    if (const double* start = FindIntensity(*intensities, PeakValues::kStartIdx.GetOrNaN(peak))) {
       peak.Set_StartIntensity(*start);
     }
-    if (const double* end = FindIntensity(*intensities, ValueOrNaN(PeakValues::kEndIdx, peak))) {
+    if (const double* end = FindIntensity(*intensities, PeakValues::kEndIdx.GetOrNaN(peak))) {
       peak.Set_EndIntensity(*end);
     }
   }
@@ -110,7 +100,7 @@ void CPeakFinderResult::SetIntensityFromData(const std::vector<double>* intensit
     // -1 is no data point, although it rounds to the first one.
     if (peak.m_bPeakIndex && peak.m_nPeakIndex < 0) continue;
     const double index =
-        peak.m_bPeakIndex ? peak.m_nPeakIndex : ValueOrNaN(PeakValues::kDoubleIndex, peak);
+        peak.m_bPeakIndex ? peak.m_nPeakIndex : PeakValues::kDoubleIndex.GetOrNaN(peak);
     if (const double* height = FindIntensity(*intensities, index)) peak.Set_Intensity(*height);
   }
 }
@@ -178,23 +168,19 @@ bool CPeakFinderResult::CheckEquivalence(const CPeakFinderResult& other, double 
 }
 
 double CPeakFinderResult::GetCell(const Value& value, unsigned int i) const {
-  return i < m_peaks.size() ? ValueOrNaN(value, m_peaks[i]) : kNaN;
+  return value.GetCell(m_peaks, i);
 }
 
 void CPeakFinderResult::SetCell(const Value& value, unsigned int i, double number) {
-  if (i < m_peaks.size()) value.Set(m_peaks[i], number);
+  value.SetCell(m_peaks, i, number);
 }
 
 void CPeakFinderResult::GetCells(const Value& value, std::vector<double>& numbers) const {
-  numbers.clear();
-  if (m_peaks.empty() || !value.IsSet(m_peaks.front())) return;
-  numbers.reserve(m_peaks.size());
-  for (const tagPeakFinderResult& peak : m_peaks) numbers.push_back(value.Get(peak));
+  value.GetCells(m_peaks, numbers);
 }
 
 void CPeakFinderResult::SetCells(const Value& value, const std::vector<double>& numbers) {
-  const std::size_t count = std::min(numbers.size(), m_peaks.size());
-  for (std::size_t i = 0; i < count; ++i) value.Replace(m_peaks[i], numbers[i]);
+  value.ReplaceCells(m_peaks, numbers);
 }
 
 }  // namespace ZELM::QTX

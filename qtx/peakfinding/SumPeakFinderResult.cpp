@@ -86,9 +86,10 @@ bool CSumPeakFinderResult::KeepFirstRows(ENUM_SORTCRITERIA order, std::size_t co
   });
   if (!isRectangular) return false;
 
-  const std::vector<unsigned int> rows = SortedRows(KeysOf(*this, *key), order, count);
+  const std::vector<unsigned int> rows =
+      internal::SortedRows(KeysOf(*this, *key), DirectionOf(order), count);
   PeakValues::ForEach([&](const auto& value) {
-    if (value.IsPresent(*this)) TakeRows(value.Column(*this), rows);
+    if (value.IsPresent(*this)) internal::TakeRows(value.Column(*this), rows);
   });
   SetSorted(true);
   SetSortCriteria(order);
@@ -142,7 +143,7 @@ void CSumPeakFinderResult::ConvertToPeakFinderResult(CPeakFinderResult& records)
 void CSumPeakFinderResult::KeepRows(const std::vector<unsigned int>& rows) {
   const std::size_t length = Size();
   PeakValues::ForEach([&](const auto& value) {
-    if (value.Column(*this).size() == length) TakeRows(value.Column(*this), rows);
+    if (value.Column(*this).size() == length) internal::TakeRows(value.Column(*this), rows);
   });
 }
 
@@ -170,8 +171,9 @@ bool CSumPeakFinderResult::CheckEquivalence(const CSumPeakFinderResult& other, d
                                             double absIndex, double absIntensity, double relMass,
                                             double relIndex, double relIntensity, double relWidth,
                                             double relArea, double relQuality) const {
-  const PeakTolerances tolerances{absMass,      absIndex, absIntensity, relMass,   relIndex,
-                                  relIntensity, relWidth, relArea,      relQuality};
+  const internal::PeakTolerances tolerances{absMass,  absIndex, absIntensity,
+                                            relMass,  relIndex, relIntensity,
+                                            relWidth, relArea,  relQuality};
   return PeakValues::All([&](const auto& value) {
     if (value.IsPresent(*this) != value.IsPresent(other)) return false;
     return !value.IsPresent(*this) ||

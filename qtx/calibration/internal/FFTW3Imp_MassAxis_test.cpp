@@ -9,6 +9,7 @@
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/numerics/SpectrumFunction.h"
 #include "qtx/numerics/fft/FFT.h"
+#include "qtx/testing/Calibrators.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -23,9 +24,7 @@ CCalibrator TOF() {
   return CCalibrator(constants);
 }
 
-CCalibrator Linear(double massAtZero, double massPerPoint) {
-  return CCalibrator(CLinearCalibrationConstants(massAtZero, massPerPoint));
-}
+using internal::Linear;
 
 double Wave(double mass) { return 5.0 + std::sin(mass); }
 

@@ -1,9 +1,7 @@
 #include "qtx/peakfinding/internal/CommonPeakList.h"
 
-#include <algorithm>
 #include <iterator>
 #include <new>
-#include <numeric>
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
@@ -85,23 +83,9 @@ const PeakValue<double>* CommonPeakList::SortKey(ENUM_SORTCRITERIA order) {
   return isKnown ? kKeys[order / 2] : nullptr;
 }
 
-std::vector<unsigned int> CommonPeakList::SortedRows(const std::vector<double>& keys,
-                                                     ENUM_SORTCRITERIA order, std::size_t count) {
-  const bool isAscending = order % 2 == 1;
-  const auto isBefore = [&](unsigned int a, unsigned int b) {
-    const auto precedes = [&](double x, double y) {
-      return isAscending ? AscendingNaNLast()(x, y) : DescendingNaNLast()(x, y);
-    };
-    return precedes(keys[a], keys[b]) || (!precedes(keys[b], keys[a]) && a < b);
-  };
-  std::vector<unsigned int> rows(keys.size());
-  std::iota(rows.begin(), rows.end(), 0u);
-  if (count < rows.size()) {
-    std::nth_element(rows.begin(), rows.begin() + count, rows.end(), isBefore);
-    rows.resize(count);
-  }
-  std::sort(rows.begin(), rows.end(), isBefore);
-  return rows;
+internal::SortDirection CommonPeakList::DirectionOf(ENUM_SORTCRITERIA order) {
+  return order % 2 == 1 ? internal::SortDirection::kAscending
+                        : internal::SortDirection::kDescending;
 }
 
 void CommonPeakList::NoteUnsorted() {

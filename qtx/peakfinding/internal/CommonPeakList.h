@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/peakfinding/BasePeakFinderResult.h"
 
 namespace ZELM::QTX::internal {
@@ -51,18 +52,7 @@ class CommonPeakList : public CBasePeakFinderResult {
 
   // The value that an order sorts by; null when there is no such order.
   static const Value* SortKey(ENUM_SORTCRITERIA order);
-  // The rows that come first when the keys are sorted, at most `count`. NaN comes last, equal keys
-  // keep their order.
-  static std::vector<unsigned int> SortedRows(const std::vector<double>& keys,
-                                              ENUM_SORTCRITERIA order, std::size_t count);
-  // Leaves the rows named, in their order.
-  template <class T>
-  static void TakeRows(std::vector<T>& column, const std::vector<unsigned int>& rows) {
-    std::vector<T> taken;
-    taken.reserve(rows.size());
-    for (const unsigned int row : rows) taken.push_back(column[row]);
-    column.swap(taken);
-  }
+  static internal::SortDirection DirectionOf(ENUM_SORTCRITERIA order);
   void NoteUnsorted();
 
   // The intensity at the data point nearest to a fractional index; null outside the data.

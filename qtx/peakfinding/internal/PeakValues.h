@@ -5,13 +5,11 @@
 #include <type_traits>
 #include <vector>
 
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/peakfinding/PeakRecord.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 
 namespace ZELM::QTX::internal {
-
-// What a value of a peak measures. Values of one quantity are compared with the same tolerances.
-enum class PeakQuantity { kMass, kIndex, kIntensity, kWidth, kArea, kQuality };
 
 // What a column holds for a peak that lacks the value: -1 or 0, which read as numbers, or -1 as a
 // marker, which never does.
@@ -19,29 +17,16 @@ enum class PeakGap { kMinusOne, kZero, kMarker };
 
 // One of the values that describe a peak, and where a record and a column list keep it.
 template <class T>
-class PeakValue {
+class PeakValue : public RecordField<tagPeakFinderResult, T> {
  public:
   constexpr PeakValue(T tagPeakFinderResult::*value, bool tagPeakFinderResult::*isSet,
                       std::vector<T> CSumPeakFinderResult::*column,
                       bool CSumPeakFinderResult::*isPresent, PeakQuantity quantity,
                       PeakGap gap = PeakGap::kMinusOne)
-      : quantity(quantity),
-        m_value(value),
-        m_isSet(isSet),
+      : RecordField<tagPeakFinderResult, T>(value, isSet, quantity),
         m_column(column),
         m_isPresent(isPresent),
         m_gap(gap) {}
-
-  const PeakQuantity quantity;
-
-  bool IsSet(const tagPeakFinderResult& peak) const { return peak.*m_isSet; }
-  T Get(const tagPeakFinderResult& peak) const { return peak.*m_value; }
-  void Set(tagPeakFinderResult& peak, T number) const {
-    peak.*m_value = number;
-    peak.*m_isSet = true;
-  }
-  // Leaves the flag as it is.
-  void Replace(tagPeakFinderResult& peak, T number) const { peak.*m_value = number; }
 
   bool IsPresent(const CSumPeakFinderResult& peaks) const { return peaks.*m_isPresent; }
   void SetPresent(CSumPeakFinderResult& peaks, bool present) const { peaks.*m_isPresent = present; }
@@ -59,8 +44,6 @@ class PeakValue {
   }
 
  private:
-  T tagPeakFinderResult::*m_value;
-  bool tagPeakFinderResult::*m_isSet;
   std::vector<T> CSumPeakFinderResult::*m_column;
   bool CSumPeakFinderResult::*m_isPresent;
   PeakGap m_gap;
@@ -114,12 +97,12 @@ class PeakValues {
 
   template <class Action>
   static void ForEach(Action action) {
-    std::apply([&](const auto&... value) { (action(value), ...); }, kAll);
+    ForEachField(kAll, action);
   }
   // Whether the test holds for every value.
   template <class Test>
   static bool All(Test test) {
-    return std::apply([&](const auto&... value) { return (test(value) && ...); }, kAll);
+    return AllFields(kAll, test);
   }
 };
 
@@ -135,17 +118,5 @@ void CopyRow(const CSumPeakFinderResult& from, std::size_t row, tagPeakFinderRes
     }
   });
 }
-
-// The tolerances with which two peaks are compared, by quantity.
-struct PeakTolerances {
-  double absMass, absIndex, absIntensity;
-  double relMass, relIndex, relIntensity, relWidth, relArea, relQuality;
-
-  // Numbers agree within the absolute and the relative tolerance, counts when they are equal.
-  bool Agree(PeakQuantity quantity, double a, double b) const;
-  bool Agree(PeakQuantity, int a, int b) const { return a == b; }
-  // False when any difference is accepted.
-  bool Compares(PeakQuantity quantity) const;
-};
 
 }  // namespace ZELM::QTX::internal

@@ -12,6 +12,7 @@
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
+#include "qtx/testing/ScratchFolder.h"
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
@@ -28,16 +29,6 @@ constexpr auto kThird = CFilterBase::CONVEX_HULL_V3_BASELINE;
 // as tests run at the same time.
 class ConvexHullBaseLine : public testing::Test {
  protected:
-  ConvexHullBaseLine() {
-    std::string directory = testing::TempDir() + "convex_hull_XXXXXX";
-    if (mkdtemp(directory.data()) != nullptr) std::filesystem::current_path(directory);
-  }
-  ~ConvexHullBaseLine() override {
-    const std::filesystem::path directory = std::filesystem::current_path();
-    std::filesystem::current_path(m_before);
-    if (directory != m_before) std::filesystem::remove_all(directory);
-  }
-
   CBaseLineResult Run(CFilterBase::E_FilterMode mode, std::vector<double>* x,
                       std::vector<double>& y, int expectedError = 1) {
     CFilterBase filter(mode);
@@ -62,7 +53,7 @@ class ConvexHullBaseLine : public testing::Test {
   }
 
  private:
-  std::filesystem::path m_before = std::filesystem::current_path();
+  internal::ScratchFolder m_folder;
 };
 
 std::vector<double> NodesOf(const CBaseLineResult& result) {

@@ -9,6 +9,7 @@
 #include <map>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/testing/Calibrators.h"
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
@@ -23,9 +24,7 @@ using ::testing::IsEmpty;
 using ::testing::Pointwise;
 using ::testing::SizeIs;
 
-CCalibrator Linear(double massAtZero, double step) {
-  return CCalibrator(CLinearCalibrationConstants(massAtZero, step));
-}
+using internal::Linear;
 
 using Levels = VarianceNoiseEstimator::Levels;
 
