@@ -70,6 +70,8 @@ class CCalibrator : public ICalibSerialization,
   CCalibrator(const CCalibrator& other);
   CCalibrator& operator=(const CCalibrator& other);
   ~CCalibrator() override;
+  // Whoever keeps a copy of a calibrator keeps a plain CCalibrator, also of a derived class.
+  static constexpr bool kCopiedAsValue = true;
   // Frees a calibrator that the library made; null is allowed.
   static void Delete(CCalibrator* calibrator) { delete calibrator; }
 

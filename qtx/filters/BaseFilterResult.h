@@ -27,18 +27,19 @@ template <class Self, CResult::E_RESULT_CLASSES ClassID,
           CQTXError::ERRORCODES CodeOfWrongClass = CQTXError::UNKNOWN>
 class FilterResultKind : public CBaseFilterResult {
  public:
+  using IdentifiedClass = Self;
   static constexpr CResult::E_RESULT_CLASSES kClassID = ClassID;
 
   CResult::E_RESULT_CLASSES GetClassID() const override { return ClassID; }
   CBaseFilterResult& operator=(const CBaseFilterResult& other) override {
     if (&other == this) return *this;
-    const Self* same = As<Self>(other);
+    const Self* same = AsExactly<Self>(other);
     AsSelf() = same != nullptr ? *same : Self();
     return *this;
   }
   void InvalidateResult() override { AsSelf() = Self(); }
   void GetResult(CResult& target, int& error) const override {
-    Self* same = As<Self>(target);
+    Self* same = AsExactly<Self>(target);
     error = same != nullptr ? CQTXError::QTX_OK : CodeOfWrongClass;
     if (same != nullptr) *same = static_cast<const Self&>(*this);
   }

@@ -122,7 +122,7 @@ class CMedianBaseLineParameter
                                      CParameter::MEDIAN_BASELINE_PARAMETER,
                                      CHistogramNoiseParameter> {
  public:
-  // How the noise is found; by default from lagged differences.
+  // How the noise is found.
   enum ENUM_MEDIAN_BASELINE_NOISE_MODUS : int {
     LAGGED_DIFFERENCES = 0,
     LAGGED_DIFFERENCES_BY_DENSITY = 1,  // with lags that follow the density of the points
@@ -130,6 +130,9 @@ class CMedianBaseLineParameter
     LIMITED_MEAN_DEVIATION = 3,  // by the height of the baseline
     HISTOGRAM_NOISE = 4,
   };
+  static constexpr auto kDefaultNoiseModus = LAGGED_DIFFERENCES;
+  static constexpr double kDefaultMedianLevel = 0.5;
+
   using ParameterKind::operator=;
   CBaseFilterParameter& operator=(const CBaseFilterParameter& other) override;
 
@@ -153,7 +156,7 @@ class CMedianBaseLineParameter
  private:
   struct {
     internal::Setting<ENUM_MEDIAN_BASELINE_NOISE_MODUS> noiseModus;
-    internal::Setting<double> medianLevel{0.5};
+    internal::Setting<double> medianLevel;
     internal::Setting<double> oldSegmentWidth;
   } m_own;
 };

@@ -95,7 +95,7 @@ TEST(BaseLineParameter, CopiesByKind) {
   topHat.Set_UseVarianceNoise(false);
 
   const std::unique_ptr<CBaseFilterParameter> copy(topHat.Copy());
-  const auto* same = As<CTopHatBaseLineParameter>(*copy);
+  const auto* same = AsExactly<CTopHatBaseLineParameter>(*copy);
   ASSERT_NE(same, nullptr);
   double value = 0.0;
   bool subtractMedian = false;

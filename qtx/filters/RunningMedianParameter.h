@@ -9,6 +9,7 @@ namespace ZELM::QTX {
 // Settings of the running quantile. All of them always have a value.
 class CRunningMedianParameter : public CParameter {
  public:
+  using IdentifiedClass = CRunningMedianParameter;
   static constexpr E_PARAMETER_CLASSES kClassID = RUNNING_MEDIAN_PARAMETER;
 
   E_PARAMETER_CLASSES GetClassID() const override { return kClassID; }
@@ -16,7 +17,7 @@ class CRunningMedianParameter : public CParameter {
   virtual CRunningMedianParameter* Copy() const { return new CRunningMedianParameter(*this); }
   // Takes over the settings of an object of the same class; any other gives the defaults.
   virtual CRunningMedianParameter& operator=(const CParameter& other) {
-    const auto* same = internal::As<CRunningMedianParameter>(other);
+    const auto* same = internal::AsExactly<CRunningMedianParameter>(other);
     return *this = same != nullptr ? *same : CRunningMedianParameter();
   }
   virtual void Set_Defaults() { m_own = {}; }

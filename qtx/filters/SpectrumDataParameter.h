@@ -13,6 +13,7 @@ namespace ZELM::QTX {
 // beside the two vectors.
 class CSpectrumDataParameter : public CParameter, public internal::CalibratedRange {
  public:
+  using IdentifiedClass = CSpectrumDataParameter;
   static constexpr E_PARAMETER_CLASSES kClassID = SPECTRUM_DATA_PARAMETER;
   using DataVector = std::vector<boost::shared_ptr<std::vector<double>>>;
 

@@ -19,7 +19,7 @@ void CHistogramNoiseParameter::HoldSwitchesOf(const CHistogramNoiseParameter& be
        {&Noise::useDiff, &Noise::distanceBasedCleanup, &Noise::limitDynamic,
         &Noise::monotoneNoiseFct, &Noise::fromSmallestSegment}) {
     Setting<bool>& setting = m_noise.*readWhileUnset;
-    if (!setting.Has()) setting.Unset((before.m_noise.*readWhileUnset).Value());
+    if (!setting.Has()) setting = Setting<bool>((before.m_noise.*readWhileUnset).Value());
   }
 }
 

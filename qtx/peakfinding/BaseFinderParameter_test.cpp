@@ -125,7 +125,7 @@ TEST(BaseFinderParameter, CopiesOwnTheirCalibrator) {
   CCalibrator* calibrator = nullptr;
   ASSERT_TRUE(copy->Get_Calibrator(calibrator));
   EXPECT_EQ(calibrator->IndexToMass(4), 0.1);
-  EXPECT_EQ(As<CTestFinderParameter>(*copy)->own, 2.0);
+  EXPECT_EQ(AsExactly<CTestFinderParameter>(*copy)->own, 2.0);
 
   copy->Unset_MaxNumberOfPeaks();
   unsigned int count = 0;

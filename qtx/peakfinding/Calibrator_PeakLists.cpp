@@ -91,9 +91,9 @@ CQTXError::ERRORCODES CCalibrator::RecalibrateResultTags(tagPeakFinderResult& pe
 
 CQTXError::ERRORCODES CCalibrator::RecalibrateResult(CResult& result) {
   return Guarded(kNeedsSuccess | kRecordsException, [&] {
-    if (auto* peaks = As<CPeakFinderResult>(result)) {
+    if (auto* peaks = AsExactly<CPeakFinderResult>(result)) {
       for (tagPeakFinderResult& peak : peaks->GetResultRef()) RecalibrateResultTags(peak);
-    } else if (auto* columns = As<CSumPeakFinderResult>(result)) {
+    } else if (auto* columns = AsExactly<CSumPeakFinderResult>(result)) {
       const ERRORCODES error = RecalibrateColumns(*this, *columns);
       if (error != CQTXError::QTX_OK) return error;
     } else {
@@ -149,9 +149,9 @@ CQTXError::ERRORCODES CCalibrationTools::Recalibrate(CResult& result, const CCal
   const CalibratorChange change(from, to);
   const ERRORCODES error = change.GetCalibrationError();
   if (error != CQTXError::QTX_OK) return error;
-  if (auto* peaks = As<CPeakFinderResult>(result)) {
+  if (auto* peaks = AsExactly<CPeakFinderResult>(result)) {
     for (tagPeakFinderResult& peak : peaks->GetResultRef()) RecalibratePeak(change, peak);
-  } else if (auto* columns = As<CSumPeakFinderResult>(result)) {
+  } else if (auto* columns = AsExactly<CSumPeakFinderResult>(result)) {
     return RecalibrateColumns(change, *columns);
   } else {
     RecalibratePatterns(result, from, to);

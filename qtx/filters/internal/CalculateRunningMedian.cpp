@@ -15,7 +15,7 @@ void CCalculateRunningMedian::Filter(std::vector<double>* /*in*/, std::vector<do
   }
   const CRunningMedianParameter defaults;
   const auto* settings =
-      m_parameter != nullptr ? As<CRunningMedianParameter>(*m_parameter) : nullptr;
+      m_parameter != nullptr ? AsExactly<CRunningMedianParameter>(*m_parameter) : nullptr;
   if (settings == nullptr) settings = &defaults;
   double quantile = 0.0;
   unsigned int width = 0;

@@ -9,7 +9,7 @@ using namespace internal;
 void CFilterBaseImp::FilterSpectrum(std::vector<double>* in, std::vector<double>* out,
                                     CParameter& spectrumData, int& error) {
   CBaseFilterParameter* settings = Settings();
-  const auto* spectrum = As<CSpectrumDataParameter>(spectrumData);
+  const auto* spectrum = AsExactly<CSpectrumDataParameter>(spectrumData);
   CCalibrator* calibrator = nullptr;
   if (settings != nullptr && spectrum != nullptr && spectrum->Get_Calibrator(calibrator)) {
     settings->Set_Calibrator(*calibrator);

@@ -64,7 +64,7 @@ class FilterStrategy : public Family {
  public:
   // Keeps a copy of the settings. Objects of any other class are refused, derived ones as well.
   void SetParameter(const CParameter& parameter, int& error) override {
-    const Parameter* own = As<Parameter>(parameter);
+    const Parameter* own = AsExactly<Parameter>(parameter);
     error = own != nullptr ? CQTXError::QTX_OK : Family::kCodeOfWrongClass;
     if (own == nullptr) return;
     m_parameter = *own;

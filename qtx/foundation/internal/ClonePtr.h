@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <type_traits>
 #include <utility>
 
 namespace ZELM::QTX::internal {
@@ -9,7 +10,8 @@ namespace ZELM::QTX::internal {
 // class with such members needs no copy operations of its own. Everything that replaces the object
 // copies before it releases: an object may be handed its own member back.
 //
-// The copy is made by the object's Clone() or Copy(), else by its copy constructor.
+// The copy is made by the object's Clone() or Copy(), else by its copy constructor. A polymorphic
+// class needs one of the two unless it is final or declares kCopiedAsValue.
 template <class T>
 class ClonePtr {
  public:
@@ -39,6 +41,9 @@ class ClonePtr {
     } else if constexpr (requires { object.Copy(); }) {
       return std::unique_ptr<T>(static_cast<T*>(object.Copy()));
     } else {
+      static_assert(
+          !std::is_polymorphic_v<T> || std::is_final_v<T> || requires { T::kCopiedAsValue; },
+          "Without Clone() or Copy() an object of a derived class would be sliced.");
       return std::make_unique<T>(object);
     }
   }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <type_traits>
 
 #include "qtx/foundation/Parameter.h"
@@ -7,9 +8,12 @@
 
 namespace ZELM::QTX::internal {
 
-// The object as a T when its class identifier is that of T, else null.
+// The object as a T when its class identifier is that of T, else null: also for a class derived
+// from T that has an identifier of its own. Use dynamic_cast to ask for a whole branch of a family.
 template <class T, class Object>
-auto As(Object& object) {
+auto AsExactly(Object& object) {
+  static_assert(std::is_same_v<typename T::IdentifiedClass, T>,
+                "This class has no identifier of its own, only that of its base.");
   using Target = std::conditional_t<std::is_const_v<Object>, const T, T>;
   return object.GetClassID() == T::kClassID ? dynamic_cast<Target*>(&object) : nullptr;
 }
@@ -18,6 +22,7 @@ auto As(Object& object) {
 template <class Self, class Base, CResult::E_RESULT_CLASSES ClassID>
 class ResultKind : public Base {
  public:
+  using IdentifiedClass = Self;
   static constexpr CResult::E_RESULT_CLASSES kClassID = ClassID;
 
   CResult::E_RESULT_CLASSES GetClassID() const override { return ClassID; }
@@ -49,6 +54,7 @@ template <class Self, class Base, CParameter::E_PARAMETER_CLASSES ClassID, class
 class ParameterKind : public Base, public Mixins... {
  public:
   using Family = typename Base::Family;
+  using IdentifiedClass = Self;
   static constexpr CParameter::E_PARAMETER_CLASSES kClassID = ClassID;
 
   CParameter::E_PARAMETER_CLASSES GetClassID() const override { return ClassID; }
@@ -60,11 +66,12 @@ class ParameterKind : public Base, public Mixins... {
   // family shares; the rest becomes unset.
   Family& operator=(const Family& other) override {
     if (&other == this) return *this;
+    const std::unique_ptr<const Family> source(other.Copy());  // `other` may belong to this object
     InvalidateParameter();
-    if (const Self* same = As<Self>(other)) {
+    if (const Self* same = AsExactly<Self>(*source)) {
       AsSelf() = *same;
     } else {
-      Family::SetVariables(other);
+      Family::SetVariables(*source);
     }
     return *this;
   }
@@ -80,6 +87,9 @@ class ParameterKind : public Base, public Mixins... {
 
   Family* DoCopy() const override { return new Self(static_cast<const Self&>(*this)); }
   void InvalidateParameter() override { AsSelf() = Self(); }
+  // Makes the part that the family shares that of a new object, and keeps the rest. Not for Self's
+  // default constructor.
+  void ResetFamilyPart() { Family::SetVariables(Self()); }
 
  private:
   Self& AsSelf() { return static_cast<Self&>(*this); }

@@ -62,7 +62,9 @@ class CLevelParameter : public ParameterKind<CLevelParameter, CFamilyParameter,
                                              CParameter::SQUARE_PARAMETER, CNoiseSettings> {
  public:
   using ParameterKind::InvalidateParameter;
+  using ParameterKind::ResetFamilyPart;
   using ParameterKind::operator=;
+  ClonePtr<CFamilyParameter> inner;
   bool Set_Level(double level) { return m_own.level.SetClamped(level, 0.0, 1.0); }
   bool Get_Level(double& level) const { return m_own.level.Get(level); }
 
@@ -92,6 +94,27 @@ TEST(ParameterKind, TakesOverEverythingFromItsOwnKindAndTheSharedPartFromAnyOthe
   EXPECT_EQ(other.noise, 0.0);
 }
 
+TEST(ParameterKind, MayBeAssignedAParameterThatItOwns) {
+  CWidthParameter inner;
+  inner.Set_StartMass(500.0);
+  CLevelParameter outer;
+  outer.inner = ClonePtr<CFamilyParameter>(inner);
+  outer = *outer.inner;
+  double mass = 0.0;
+  EXPECT_TRUE(outer.Get_StartMass(mass) && mass == 500.0);
+  EXPECT_FALSE(outer.inner);
+}
+
+TEST(ParameterKind, ResetsThePartOfTheFamilyAlone) {
+  CLevelParameter parameter;
+  parameter.Set_StartMass(500.0);
+  parameter.Set_Level(0.5);
+  parameter.ResetFamilyPart();
+  double value = 0.0;
+  EXPECT_FALSE(parameter.Get_StartMass(value));
+  EXPECT_TRUE(parameter.Get_Level(value));
+}
+
 TEST(ParameterKind, IsCopiedAndRecognisedThroughItsFamily) {
   CWidthParameter source;
   source.Set_Width(7);
@@ -99,10 +122,10 @@ TEST(ParameterKind, IsCopiedAndRecognisedThroughItsFamily) {
   const ClonePtr<CFamilyParameter> copy = owner;
 
   EXPECT_NE(copy.get(), owner.get());
-  EXPECT_EQ(As<CLevelParameter>(*copy), nullptr);
+  EXPECT_EQ(AsExactly<CLevelParameter>(*copy), nullptr);
   int width = 0;
-  ASSERT_NE(As<CWidthParameter>(*copy), nullptr);
-  EXPECT_TRUE(As<CWidthParameter>(*copy)->Get_Width(width) && width == 7);
+  ASSERT_NE(AsExactly<CWidthParameter>(*copy), nullptr);
+  EXPECT_TRUE(AsExactly<CWidthParameter>(*copy)->Get_Width(width) && width == 7);
 }
 
 }  // namespace

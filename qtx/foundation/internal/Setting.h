@@ -1,5 +1,6 @@
 #pragma once
 
+#include <type_traits>
 #include <utility>
 
 namespace ZELM::QTX::internal {
@@ -10,7 +11,8 @@ template <class T>
 class Setting {
  public:
   constexpr Setting() = default;
-  constexpr explicit Setting(T unsetValue) : m_value(std::move(unsetValue)) {}
+  constexpr explicit Setting(T unsetValue)
+      : m_value(unsetValue), m_unsetValue(std::move(unsetValue)) {}
 
   // All setters tell whether the value was stored as it was given. This one takes any value.
   bool Set(T value) {
@@ -60,11 +62,28 @@ class Setting {
   bool Has() const { return m_isSet; }
   const T& Value() const { return m_value; }
 
-  void Unset(T unsetValue = T{}) { *this = Setting(std::move(unsetValue)); }
+  void Unset() {
+    m_value = m_unsetValue;
+    m_isSet = false;
+  }
 
  private:
   T m_value{};
+  T m_unsetValue{};
   bool m_isSet = false;
 };
+
+// What a getter of a parameter gives, or the default while that setting is unset. Defaults are
+// named constants of their parameter class:
+//
+//   using Settings = CMedianBaseLineParameter;
+//   const double level = SettingOr(median, &Settings::Get_MedianLevel,
+//   Settings::kDefaultMedianLevel);
+template <class Parameter, class Owner, class T>
+T SettingOr(const Parameter& parameter, bool (Owner::*get)(T&) const,
+            std::type_identity_t<T> defaultValue) {
+  T value = defaultValue;
+  return (parameter.*get)(value) ? value : defaultValue;
+}
 
 }  // namespace ZELM::QTX::internal

@@ -23,6 +23,15 @@ TEST(Setting, KeepsItsValueWhenTheNewOneIsRefused) {
   EXPECT_EQ(value, 5);
 }
 
+TEST(Setting, GoesBackToItsFirstValueWhenUnset) {
+  Setting<double> level{0.5};
+  level.Set(0.25);
+  EXPECT_EQ(SettingOr(level, &Setting<double>::Get, 0.75), 0.25);
+  level.Unset();
+  EXPECT_EQ(level.Value(), 0.5);
+  EXPECT_EQ(SettingOr(level, &Setting<double>::Get, 0.75), 0.75);
+}
+
 TEST(Setting, TakesTheNearestValueOfARange) {
   Setting<double> level;
   EXPECT_TRUE(level.SetClamped(0.5, 0.0, 1.0));

@@ -60,10 +60,11 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
       CountSegmentsByWidth(m_parameter, calibrator, startMass, endMass, first, last)
           .value_or(std::min(CountSegmentsByFlatness(m_parameter), MostSegments(first, last)));
 
-  auto noiseModus = CMedianBaseLineParameter::LAGGED_DIFFERENCES;
-  double medianLevel = 0.5;
-  m_parameter.Get_MedianBaseLineNoiseModus(noiseModus);
-  m_parameter.Get_MedianLevel(medianLevel);
+  using Settings = CMedianBaseLineParameter;
+  const auto noiseModus =
+      SettingOr(m_parameter, &Settings::Get_MedianBaseLineNoiseModus, Settings::kDefaultNoiseModus);
+  const double medianLevel =
+      SettingOr(m_parameter, &Settings::Get_MedianLevel, Settings::kDefaultMedianLevel);
   constexpr double kNoNoise = -1.0;
   double noise = kNoNoise;
   CFunction baseLine, noiseFunction;
@@ -73,7 +74,7 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
                                   medianLevel);
   if (first >= 0) SubtractBaseLine(baseLine, axis.Masses(), first, last, *y);
 
-  if (noiseModus == CMedianBaseLineParameter::HISTOGRAM_NOISE) {
+  if (noiseModus == Settings::HISTOGRAM_NOISE) {
     error = CHistogramNoiseV2().CalculateNoise(axis.Masses(), *y, startMass, endMass,
                                                CHistogramNoiseV2::Options::From(m_parameter), noise,
                                                noiseFunction);

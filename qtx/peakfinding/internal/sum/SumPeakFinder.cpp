@@ -11,7 +11,7 @@
 namespace ZELM::QTX::internal {
 
 void SumPeakFinder::SetParameter(const CParameter& parameter, int& error) {
-  const auto* own = As<CSumPeakFinderParameter>(parameter);
+  const auto* own = AsExactly<CSumPeakFinderParameter>(parameter);
   error = own != nullptr ? CQTXError::QTX_OK : CQTXError::SUMPEAKFINDER_WRONG_PARAMETERCLASS;
   if (own != nullptr) m_parameter = *own;
 }
