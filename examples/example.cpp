@@ -1,20 +1,25 @@
 // Finds the peaks of a spectrum.
 //
-//   example spectrum.txt [peaks.xml]
+//   example [--resolution R] spectrum.txt [peaks.xml]
 //
-// The spectrum is a text file with the mass and the intensity of one data point a line, as a
-// time-of-flight instrument records them. The peaks are printed and, when a second file is named,
-// written to it as XML.
+// The spectrum is a text file with the mass and the intensity of one data point a line, by
+// ascending mass. R is the resolving power of the instrument, mass over peak width; 4000 unless
+// given. The peaks are printed and, when a second file is named, written to it as XML.
+#include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <iostream>
 #include <numeric>
+#include <sstream>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/BaseLineParameter.h"
+#include "qtx/numerics/functions/Function.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
@@ -28,77 +33,129 @@ struct Spectrum {
   std::vector<double> intensities;
 };
 
+// Every operation of the library answers with a status code.
+void Check(int status) {
+  if (status == CQTXError::QTX_OK) return;
+  CQTXError::ERRORTYPE severity;
+  std::string name, message, internalMessage;
+  CQTXError::ErrorExplanation(status, severity, name, message, internalMessage);
+  throw std::runtime_error(name + ": " + message);
+}
+
 Spectrum Read(const std::string& fileName) {
-  Spectrum spectrum;
   std::ifstream file(fileName);
-  for (double mass, intensity; file >> mass >> intensity;) {
+  if (!file) throw std::runtime_error(fileName + ": cannot be opened");
+  Spectrum spectrum;
+  std::string line;
+  for (int number = 1; std::getline(file, line); ++number) {
+    std::istringstream fields(line);
+    if ((fields >> std::ws).eof()) continue;
+    const auto refuse = [&](const char* reason) {
+      throw std::runtime_error(fileName + ':' + std::to_string(number) + ": " + reason + line);
+    };
+    double mass, intensity;
+    if (!(fields >> mass >> intensity) || !(fields >> std::ws).eof()) {
+      refuse("expected a mass and an intensity, found: ");
+    }
+    if (mass <= (spectrum.masses.empty() ? 0.0 : spectrum.masses.back())) {
+      refuse("masses have to be positive and to ascend, found: ");
+    }
     spectrum.masses.push_back(mass);
     spectrum.intensities.push_back(intensity);
   }
+  if (spectrum.masses.size() < 2) throw std::runtime_error(fileName + ": holds no spectrum");
   return spectrum;
 }
 
-// The calibrator tells the mass of every data point. That of an acquisition comes with its
-// constants; here it is fitted to the masses of the file.
-CCalibrator CalibratorOf(const Spectrum& spectrum) {
+// A calibrator tells the mass of every data point, and with that how many points a peak covers.
+// That of an acquisition comes with its constants. For a text file, take the time-of-flight axis
+// that has the same ends; with this mass factor the flight time is the root of the mass.
+CCalibrator AxisLike(const std::vector<double>& masses) {
   CTOFCalibrationConstants constants;
-  constants.m_dSampleInterval = 1.0;
-  constants.m_dMassFactor = 1.0;
-  CCalibrator calibrator(constants);
-  std::vector<int> indices(spectrum.masses.size());
-  std::iota(indices.begin(), indices.end(), 0);
-  calibrator.Calibrate(indices, spectrum.masses);
-  return calibrator;
+  constants.m_dMassFactor = CTOFCalibrationConstants::kMassFactorScale;
+  constants.m_dDelay = std::sqrt(masses.front());
+  constants.m_dSampleInterval =
+      (std::sqrt(masses.back()) - constants.m_dDelay) / static_cast<double>(masses.size() - 1);
+  return CCalibrator(constants);
 }
 
-int Fail(int error) {
-  CQTXError::ERRORTYPE severity;
-  std::string name, message, internalMessage;
-  CQTXError::ErrorExplanation(error, severity, name, message, internalMessage);
-  std::cerr << name << ": " << message << '\n';
-  return 1;
-}
-
-}  // namespace
-
-int main(int argc, char** argv) {
-  if (argc < 2) {
-    std::cerr << "usage: example spectrum.txt [peaks.xml]\n";
-    return 2;
-  }
-  Spectrum spectrum = Read(argv[1]);
-  CCalibrator calibrator = CalibratorOf(spectrum);
-  if (const int error = calibrator.GetCalibrationError(); error != CQTXError::QTX_OK) {
-    return Fail(error);
-  }
-
-  // What counts as a peak: at least 3 times as high as the noise, which is estimated together with
-  // the baseline, and as wide as the resolving power of the instrument makes it.
+// What counts as a peak: at least 3 times as high as the noise, which is estimated together with
+// the baseline, and as wide as the resolving power of the instrument makes it.
+CPeakFinderResult FindPeaks(std::vector<double> intensities, CCalibrator& calibrator,
+                            double resolution) {
   CSumPeakFinderParameter settings;
   settings.Set_Calibrator(calibrator);
   CMedianBaseLineParameter baseline;
   settings.Set_BaseLineParameter(&baseline);
   settings.Set_ThreshSN(3.0);
-  settings.Set_Resolution(4000.0, 3);
+  settings.Set_Resolution(resolution, 3);
 
   CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
   CPeakFinderResult peaks;
-  int error;
-  finder.SetParameter(settings, error);
-  if (error == CQTXError::QTX_OK) finder.Detect(nullptr, &spectrum.intensities, error);
-  if (error == CQTXError::QTX_OK) finder.GetResult(peaks, error);
-  if (error != CQTXError::QTX_OK) return Fail(error);
-
+  int status;
+  finder.SetParameter(settings, status);
+  Check(status);
+  finder.Detect(nullptr, &intensities, status);
+  Check(status);
+  finder.GetResult(peaks, status);
+  Check(status);
   peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  return peaks;
+}
+
+// Between its ends the file's axis may differ from the calibrator's. The peaks know their indices,
+// and the file has the last word on their masses.
+void MoveToAxis(const std::vector<double>& masses, const CCalibrator& calibrator,
+                CPeakFinderResult& peaks) {
+  std::vector<double> indices(masses.size());
+  std::iota(indices.begin(), indices.end(), 0.0);
+  int status;
+  const CFunction massAt(CFunction::FM_LINEAR, indices, masses, status);
+  for (tagPeakFinderResult& peak : peaks.GetResultRef()) {
+    peak.Set_Mass(massAt(peak.m_dDoubleIndex));
+    const double start = peak.m_dStartIdx, end = peak.m_dEndIdx;
+    if (!(start < end)) continue;
+    const double stretch = (massAt(end) - massAt(start)) /
+                           (calibrator.DIndexToMass(end) - calibrator.DIndexToMass(start));
+    peak.m_dWidth *= stretch;
+    peak.m_dArea *= stretch;
+  }
+}
+
+void Print(const CPeakFinderResult& peaks) {
   std::puts("      mass   intensity      S/N    width      area");
-  for (unsigned int i = 0; i < peaks.Size(); ++i) {
-    std::printf("%10.4f%12.1f%9.1f%9.4f%10.1f\n", peaks.Get_XValue(i), peaks.Get_Intensity(i),
-                peaks.Get_SNRatio(i), peaks.Get_Width(i), peaks.Get_Area(i));
+  for (const tagPeakFinderResult& peak : peaks.GetResultRef()) {
+    std::printf("%10.4f%12.1f%9.1f%9.4f%10.1f\n", peak.m_dMass, peak.m_dIntensity, peak.m_dSNRatio,
+                peak.m_dWidth, peak.m_dArea);
+  }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+  std::vector<std::string> arguments(argv + 1, argv + argc);
+  double resolution = 4000.0;
+  if (arguments.size() >= 2 && arguments[0] == "--resolution") {
+    resolution = std::atof(arguments[1].c_str());
+    arguments.erase(arguments.begin(), arguments.begin() + 2);
+  }
+  if (arguments.empty() || arguments.size() > 2 || !(resolution >= 1.0)) {
+    std::cerr << "usage: example [--resolution R] spectrum.txt [peaks.xml]\n";
+    return 2;
   }
 
-  if (argc > 2) {
-    std::ofstream file(argv[2]);
+  const Spectrum spectrum = Read(arguments[0]);
+  CCalibrator calibrator = AxisLike(spectrum.masses);
+  CPeakFinderResult peaks = FindPeaks(spectrum.intensities, calibrator, resolution);
+  MoveToAxis(spectrum.masses, calibrator, peaks);
+  Print(peaks);
+
+  if (arguments.size() == 2) {
+    std::ofstream file(arguments[1]);
     peaks.GetAsXML(file, true, 1, "QTX example");
-    if (!file.flush()) return Fail(CQTXError::IO_WRITE_EXCEPTION);
+    if (!file.flush()) throw std::runtime_error(arguments[1] + ": cannot be written");
   }
+} catch (const std::exception& failure) {
+  std::cerr << failure.what() << '\n';
+  return 1;
 }

@@ -100,7 +100,7 @@ void WeightedPeakMoments(const double* y, unsigned int lo, unsigned int hi, Weig
   const double offset = sum([](double distance) { return distance; }) / weights;
   variance = sum([=](double distance) { return (distance - offset) * (distance - offset); });
   variance /= weights;
-  stdDev = variance > 0.0 ? std::sqrt(variance) : 0.0;
+  stdDev = std::sqrt(variance);
   centre = static_cast<double>(lo) + static_cast<double>(top - peak.begin()) + offset;
 }
 
@@ -313,7 +313,8 @@ int CDistributions::Moment(const std::vector<double>& y, int n, double* mean, do
   }
   *absDev = magnitudes / n;
   // The sum of the deviations is what rounding left in the mean.
-  *variance = std::max(0.0, (squares - sum * sum / n) / (n - 1.0));
+  *variance = (squares - sum * sum / n) / (n - 1.0);
+  if (*variance < 0.0) *variance = 0.0;  // NaN stays
   *stdDev = std::sqrt(*variance);
   return CQTXError::QTX_OK;
 }

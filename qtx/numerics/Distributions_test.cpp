@@ -308,5 +308,13 @@ TEST(Distributions, EndsWithValuesThatAreNotFinite) {
   CDistributions().PeakMomentsAboveHalfMaximum(x.data(), 0, 3, a, b, c);
 }
 
+TEST(Distributions, MomentsOfValuesWithoutAVarianceAreNotFinite) {
+  for (const double value : {std::nan(""), HUGE_VAL, 1e200}) {
+    double mean, absDev, stdDev, variance;
+    CDistributions().Moment({1.0, value, 3.0}, 3, &mean, &absDev, &stdDev, &variance);
+    EXPECT_FALSE(std::isfinite(variance)) << value;
+  }
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

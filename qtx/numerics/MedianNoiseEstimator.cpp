@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <span>
 
@@ -21,21 +22,21 @@ constexpr double kCutWidth = 4.0;  // in mean absolute deviations
 
 int CMedianNoiseEstimator::MedianNoiseEst(const std::vector<double>& values, int n, double& median,
                                           double& noise) const {
-  const int used = std::clamp(n, 0, static_cast<int>(values.size()));
   std::vector<double> selected;
   std::vector<double> scratch;
-  const auto estimate = [&](std::span<const double> sample) {
+  const auto estimateWithin = [&](double lo, double hi) {
+    unsigned int count = 0;
+    SelectWithinBounds(values, n, selected, count, lo, hi);
+    const std::span<const double> sample(selected.data(), count);
     median = Quantile(sample, 0.5, scratch);
     noise = MeanAbsoluteDeviation(sample, median);
   };
   const auto cut = [&](double widthAbove) {
-    unsigned int count = 0;
-    SelectWithinBounds(values, used, selected, count, median - kCutWidth * noise,
-                       median + widthAbove * noise);
-    estimate({selected.data(), count});
+    estimateWithin(median - kCutWidth * noise, median + widthAbove * noise);
   };
 
-  estimate({values.data(), static_cast<std::size_t>(used)});
+  constexpr double kLargest = std::numeric_limits<double>::max();
+  estimateWithin(-kLargest, kLargest);
   // Peaks stand above the noise: the first cut is narrow on their side.
   cut(1.0);
   for (int i = 0; i < kSymmetricCuts; ++i) {

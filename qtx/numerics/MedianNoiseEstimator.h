@@ -10,7 +10,8 @@ namespace ZELM::QTX {
 class CMedianNoiseEstimator {
  public:
   // The median of the first n values that count as noise, and their standard deviation, estimated
-  // from the mean absolute deviation as for normal noise. Always returns 1.
+  // from the mean absolute deviation as for normal noise. Values that are not finite are left
+  // out. Always returns 1.
   int MedianNoiseEst(const std::vector<double>& values, int n, double& median, double& noise) const;
 
   // Copies those of the first n values that lie in [lo, hi] to the front of the buffer, which grows

@@ -62,5 +62,15 @@ TEST(MedianNoiseEstimator, SelectsAClosedInterval) {
   EXPECT_EQ(buffer.size(), 4u);
 }
 
+TEST(MedianNoiseEstimator, LeavesOutValuesThatAreNotFinite) {
+  std::vector<double> values = {9.0, 10.0, 11.0, 10.5, 9.5, 10.0, 10.2};
+  double median, noise, medianWithHoles, noiseWithHoles;
+  CMedianNoiseEstimator().MedianNoiseEst(values, 7, median, noise);
+  values.insert(values.begin() + 2, {std::nan(""), HUGE_VAL});
+  CMedianNoiseEstimator().MedianNoiseEst(values, 9, medianWithHoles, noiseWithHoles);
+  EXPECT_EQ(medianWithHoles, median);
+  EXPECT_EQ(noiseWithHoles, noise);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

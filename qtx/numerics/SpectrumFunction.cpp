@@ -81,6 +81,9 @@ double CSpectrumFunction::GaussianCDF(double from, double to, double centre, dou
 double CSpectrumFunction::EMGaussian(double x, double centre, double sigma, double tau, double area,
                                      int) {
   if (tau < kNegligibleTail * sigma) return NormGaussian(x, centre, sigma, area);
+  if (sigma == 0.0 && tau > 0.0) {  // the tail alone
+    return x < centre ? 0.0 : area / tau * std::exp((centre - x) / tau);
+  }
   const double z = (x - centre) / sigma;
   const double w = TailArgument(x, centre, sigma, tau);
   // Two forms of the same product: in each range the one whose exponential cannot overflow.

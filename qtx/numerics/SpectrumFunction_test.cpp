@@ -174,5 +174,10 @@ TEST(SpectrumFunction, TestSpectraHaveTheirPeakWhereTheTypeSaysSo) {
   EXPECT_TRUE(x.empty() && y.empty());
 }
 
+TEST(SpectrumFunction, AnEMGWithoutWidthIsItsExponential) {
+  EXPECT_NEAR(CSpectrumFunction::EMGaussian(1.0, 0.0, 0.0, 2.0, 1.0), 0.303265, 1e-6);
+  EXPECT_EQ(CSpectrumFunction::EMGaussian(-1.0, 0.0, 0.0, 2.0, 1.0), 0.0);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -66,7 +66,8 @@ class CBaseFinderParameter : public CParameter {
 
   // What counts as a peak: its least signal-to-noise ratio, its range of masses, its intensity,
   // also as percentage of the highest peak. The noise comes with the baseline or is set below;
-  // without noise there is no ratio to reach.
+  // without noise there is no ratio to reach. The noise of this library is three standard
+  // deviations, so that a ratio of 3 means nine of them.
   void Set_ThreshSN(double ratio) { m_finder.threshSN.Set(ratio); }
   bool Get_ThreshSN(double& ratio) const { return m_finder.threshSN.Get(ratio); }
   void Set_StartMass(double mass) { m_finder.startMass.Set(mass); }

@@ -110,9 +110,9 @@ double Variance(const Spectrum& a) {
   return variance;
 }
 
-void Scale(const Signal& values, double factor, Signal& scaled) {
-  scaled.resize(values.size());
-  std::ranges::transform(values, scaled.begin(), [=](double value) { return factor * value; });
+void Divide(const Signal& values, double divisor, Signal& quotients) {
+  quotients.resize(values.size());
+  std::ranges::transform(values, quotients.begin(), [=](double value) { return value / divisor; });
 }
 
 }  // namespace
@@ -173,7 +173,7 @@ void Imp::AutoCorrelationAndCovariance(std::vector<double>& intensities, CCalibr
   if (result[0] == 0.0) {
     error = CQTXError::FFT_CORRZERO;
   } else if (correlation) {
-    Scale(result, 1.0 / result[0], *correlation);
+    Divide(result, result[0], *correlation);
   }
 }
 
@@ -226,7 +226,7 @@ void Imp::PatternCrossCorrelationAndCovariance(
   if (!covariance) return;
   covariance->assign(circular.end() - points, circular.end());
   covariance->insert(covariance->end(), circular.begin(), circular.begin() + points);
-  if (correlation) Scale(*covariance, 1.0 / std::sqrt(patternZeroLag * dataZeroLag), *correlation);
+  if (correlation) Divide(*covariance, std::sqrt(patternZeroLag * dataZeroLag), *correlation);
 }
 
 }  // namespace ZELM::QTX

@@ -9,6 +9,7 @@
 #include <exception>
 #include <numeric>
 #include <span>
+#include <utility>
 
 #include "qtx/foundation/AlgorithmsForContainers.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -19,6 +20,10 @@ namespace ZELM::QTX {
 using namespace internal;
 
 namespace {
+
+// The method: a stretch of data some windows long is sorted once, and every value is replaced by
+// its rank. A window is then a set of small numbers, in which the quantile moves by at most one
+// member when a point leaves and another enters.
 
 // A value of a stretch of data: 32 bits that tell where it stands in ascending order, then its
 // index.
@@ -83,7 +88,7 @@ void SortByOrderBits(std::span<Entry>& entries, std::span<Entry>& scratch) {
 // Working memory for a stretch of data.
 struct Memory {
   std::span<Entry> sorted, ranks;  // one entry each for every value
-  std::span<unsigned int> bits;    // as many as a RankedWindow asks for
+  std::span<unsigned int> bits;    // as many as a RankSet asks for
 };
 
 // A stretch of data in ascending order.
@@ -103,6 +108,7 @@ class RankedData {
     }
   }
 
+  std::size_t Size() const { return m_data.size(); }
   unsigned int RankOf(std::size_t index) const { return static_cast<unsigned int>(m_ranks[index]); }
   double Value(unsigned int rank) const { return std::bit_cast<double>(m_sorted[rank]); }
 
@@ -126,70 +132,94 @@ class RankedData {
   std::span<Entry> m_ranks;   // by index
 };
 
-// The ranks that the values of a window have in a longer stretch of data: a bit for each. One of
-// them is the place of the quantile, which as many ranks of the window precede as in any other
-// window.
-class RankedWindow {
+// A set of ranks, a bit for each. Above these bits stand levels with a bit for each word below that
+// is not empty, so that the neighbour of a rank is found in a few steps, however far away it is.
+class RankSet {
  public:
-  // The words that hold the ranks of so many values.
-  static std::size_t WordsFor(std::size_t values) { return values / kWordBits + 2; }
-
-  explicit RankedWindow(std::span<unsigned int> words) : m_words(words) {
-    std::ranges::fill(words, 0);
+  // The words that all levels take.
+  static std::size_t WordsFor(std::size_t ranks) {
+    const std::size_t words = WordsOfLevel(ranks);
+    return words == 1 ? 1 : words + WordsFor(words);
   }
 
-  void Add(unsigned int rank) { m_words[rank / kWordBits] |= 1u << rank % kWordBits; }
-  void SetPlace(unsigned int ranksBefore) {
-    m_place = FirstFrom(0);
-    for (; ranksBefore > 0; --ranksBefore) m_place = Next();
+  RankSet(std::size_t ranks, std::span<unsigned int> memory) {
+    std::ranges::fill(memory, 0);
+    do {
+      m_levels[m_height++] = memory.data();
+      ranks = WordsOfLevel(ranks);
+      memory = memory.subspan(ranks);
+    } while (ranks > 1);
   }
 
-  void Replace(unsigned int leaving, unsigned int entering) {
-    m_words[leaving / kWordBits] &= ~(1u << leaving % kWordBits);
-    Add(entering);
-    // The place rises, falls or stays. That cannot be predicted, so that it takes no branch.
-    const unsigned int rises = (leaving <= m_place) & (entering > m_place);
-    const unsigned int falls = (leaving >= m_place) & (entering < m_place);
-    const std::uint64_t above = BitsFrom(m_place + rises), below = BitsBelow(m_place);
-    if (above == 0 || below == 0) [[unlikely]] {
-      m_place = falls ? LastBelow(m_place) : FirstFrom(m_place + rises);
-      return;
+  void Add(unsigned int rank) {
+    for (int level = 0; level < m_height; ++level, rank /= kBits) {
+      unsigned int& word = m_levels[level][rank / kBits];
+      if (std::exchange(word, word | Bit(rank)) != 0) return;
     }
-    const unsigned int up = rises + std::countr_zero(above), down = 1 + std::countl_zero(below);
-    m_place += (up & (falls - 1)) - (down & (0 - falls));
+  }
+  void Remove(unsigned int rank) {
+    for (int level = 0; level < m_height; ++level, rank /= kBits) {
+      if ((m_levels[level][rank / kBits] &= ~Bit(rank)) != 0) return;
+    }
   }
 
-  unsigned int Place() const { return m_place; }
-  // The rank behind the place, which must exist.
-  unsigned int Next() const { return FirstFrom(m_place + 1); }
+  // The nearest member on one side of a rank. There has to be one.
+  enum Side { kBelow, kAbove };
+  unsigned int Neighbour(unsigned int rank, Side side) const {
+    const auto nearest = [side](unsigned int word) {
+      return side == kAbove ? std::countr_zero(word) : kBits - 1 - std::countl_zero(word);
+    };
+    const auto beyond = [&](int level) {
+      return m_levels[level][rank / kBits] & (side == kAbove ? -Bit(rank) << 1 : Bit(rank) - 1);
+    };
+    int level = 0;
+    for (; beyond(level) == 0; ++level) rank /= kBits;
+    rank = rank / kBits * kBits + nearest(beyond(level));
+    while (level-- > 0) rank = rank * kBits + nearest(m_levels[level][rank]);
+    return rank;
+  }
 
  private:
-  static constexpr unsigned int kWordBits = 32;
+  static constexpr unsigned int kBits = 32;
+  static std::size_t WordsOfLevel(std::size_t bits) { return (bits + kBits - 1) / kBits; }
+  static unsigned int Bit(unsigned int rank) { return 1u << rank % kBits; }
 
-  unsigned int FirstFrom(unsigned int rank) const {
-    while (BitsFrom(rank) == 0) rank += kWordBits;
-    return rank + std::countr_zero(BitsFrom(rank));
-  }
-  unsigned int LastBelow(unsigned int rank) const {
-    while (BitsBelow(rank) == 0) rank -= kWordBits;
-    return rank - 1 - std::countl_zero(BitsBelow(rank));
+  std::array<unsigned int*, 7> m_levels{};  // enough for ranks of 32 bits
+  int m_height = 0;
+};
+
+// The ranks that the values of a window have in a longer stretch of data. One of them is the
+// quantile: in every window the same number of ranks lies below it.
+class RankedWindow {
+ public:
+  // The first window of the stretch.
+  RankedWindow(const RankedData& values, unsigned int blockSize, unsigned int ranksBelow,
+               std::span<unsigned int> memory)
+      : m_ranks(values.Size(), memory), m_quantile(values.RankOf(0)) {
+    for (unsigned int i = 0; i < blockSize; ++i) {
+      m_ranks.Add(values.RankOf(i));
+      m_quantile = std::min(m_quantile, values.RankOf(i));
+    }
+    for (; ranksBelow > 0; --ranksBelow) m_quantile = Next();
   }
 
-  // The bits of at least 32 ranks: from one on, or up to it.
-  std::uint64_t BitsFrom(unsigned int rank) const {
-    return TwoWords(rank / kWordBits) >> rank % kWordBits;
-  }
-  std::uint64_t BitsBelow(unsigned int rank) const {
-    const std::uint64_t bits =
-        rank < kWordBits ? TwoWords(0) << kWordBits : TwoWords(rank / kWordBits - 1);
-    return bits << (kWordBits - rank % kWordBits);
-  }
-  std::uint64_t TwoWords(std::size_t first) const {
-    return std::uint64_t{m_words[first + 1]} << kWordBits | m_words[first];
+  // The quantile moves to its neighbour when the two ranks lie on different sides of it.
+  void Replace(unsigned int leaving, unsigned int entering) {
+    m_ranks.Remove(leaving);
+    m_ranks.Add(entering);
+    const bool rises = entering > m_quantile;
+    if (rises ? leaving <= m_quantile : leaving >= m_quantile) {
+      m_quantile = m_ranks.Neighbour(m_quantile, rises ? RankSet::kAbove : RankSet::kBelow);
+    }
   }
 
-  std::span<unsigned int> m_words;
-  unsigned int m_place = 0;
+  unsigned int Quantile() const { return m_quantile; }
+  // The rank behind the quantile, which must exist.
+  unsigned int Next() const { return m_ranks.Neighbour(m_quantile, RankSet::kAbove); }
+
+ private:
+  RankSet m_ranks;
+  unsigned int m_quantile;
 };
 
 // The rank of the quantile in a window, counted from 0.
@@ -229,11 +259,9 @@ void FindQuantiles(std::span<const double> data, unsigned int blockSize, double 
   for (std::size_t start = 0; start < windowCount; start += windowsTogether) {
     const std::size_t count = std::min(windowsTogether, windowCount - start);
     const RankedData values(data.subspan(start, count + blockSize - 1), memory);
-    RankedWindow window(memory.bits);
-    for (unsigned int i = 0; i < blockSize; ++i) window.Add(values.RankOf(i));
-    window.SetPlace(rank);
+    RankedWindow window(values, blockSize, rank, memory.bits);
     for (std::size_t i = 0;; ++i) {
-      const double value = values.Value(window.Place());
+      const double value = values.Value(window.Quantile());
       quantiles[start + i] = isMeanOfTwo ? Halfway(value, values.Value(window.Next())) : value;
       if (i + 1 == count) break;
       window.Replace(values.RankOf(i), values.RankOf(i + blockSize));
@@ -252,7 +280,7 @@ CQTXError::ERRORCODES MedianOfAllPoints(const std::vector<double>& data, unsigne
   const std::size_t sortedTogether =
       std::min(count, std::max(std::clamp<std::size_t>(14 * width, 2000, 8000), 4 * width));
   std::vector<Entry> sorted(sortedTogether), ranks(sortedTogether);
-  std::vector<unsigned int> bits(RankedWindow::WordsFor(sortedTogether));
+  std::vector<unsigned int> bits(RankSet::WordsFor(sortedTogether));
   // Not shorter than the data yet, which may be the same vector.
   out.resize(count);
   FindQuantiles(data, blockSize, level, {sorted, ranks, bits}, out.data());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <utility>
 
 namespace ZELM::QTX {
@@ -84,7 +85,7 @@ void CBrentSolver::Minimize(double a, double b, const CDoubleFunctor& f, double 
   for (;;) {
     const double leastStep = std::max(Spacing(x.x), tolerance / 3.0);
     const double margin = 2.0 * leastStep;
-    const double middle = (a + b) / 2.0;
+    const double middle = std::midpoint(a, b);
     if (std::abs(x.x - middle) + (b - a) / 2.0 <= margin) break;
 
     double step = goldenSection * (x.x < middle ? b - x.x : a - x.x);

@@ -107,5 +107,13 @@ TEST(BrentSolver, EndsOnFunctionsWithoutASolution) {
   }
 }
 
+TEST(BrentSolver, MinimizesAmongTheLargestNumbers) {
+  double x;
+  int error;
+  const FunctorOf distance([](double at) { return std::abs(at - 1.5e308); });
+  CBrentSolver().Minimize(1e308, 1.7e308, distance, 1e300, x, error);
+  EXPECT_NEAR(x, 1.5e308, 1e301);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

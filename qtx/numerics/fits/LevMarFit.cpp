@@ -22,6 +22,8 @@ constexpr double kFirstRadius = 0.1;  // of the trust region, in norms of the st
 constexpr double kRadiusTolerance = 0.1;
 constexpr double kSmallestDamping = 1e-38;
 constexpr double kLeastRatio = 1e-4;  // of the actual to the predicted reduction for a good step
+// Each at least halves the radius: so many in a row cover the whole range of doubles.
+constexpr int kMostRejectedSteps = 2100;
 
 constexpr int kTraceSteps = 2;
 constexpr int kTraceParts = 9;
@@ -55,6 +57,7 @@ class ModelOnData {
   // From the model, else by differences to the residuals at the parameters.
   void Derivatives(VectorXd parameters, const VectorXd& residuals, MatrixXd& jacobian) {
     MoveTo(parameters);
+    jacobian.setZero();  // a model writes the columns of the parameters that it knows
     if (m_model.CalcDerivMat(m_x, m_y, jacobian.data()) >= 1) return;
     for (Index j = 0; j < parameters.size(); ++j) {
       const double value = parameters[j];
@@ -317,7 +320,7 @@ CLevMarFit::Info Minimisation::Run(int& iterations) {
   Trace(m_settings, kTraceParts, "lmdif\n");
   m_model.Residuals(m_parameters, m_residuals);
   m_norm = m_residuals.norm();
-  if (!std::isfinite(m_norm)) return CLevMarFit::IMPROPER_INPUT;
+  if (!std::isfinite(m_norm) || !m_parameters.allFinite()) return CLevMarFit::IMPROPER_INPUT;
   iterations = 1;
 
   MatrixXd jacobian(m_residuals.size(), m_parameters.size());
@@ -342,12 +345,13 @@ CLevMarFit::Info Minimisation::Run(int& iterations) {
 
     Trace(m_settings, kTraceParts, "qrfac\n");
     m_linear.Set(jacobian, m_residuals);
-    Reduction reduction;
-    do {
-      reduction = TryStep(iterations);
+    for (int rejected = 0;; ++rejected) {
+      if (rejected == kMostRejectedSteps) return CLevMarFit::TOO_MANY_ITERATIONS;
+      const Reduction reduction = TryStep(iterations);
       if (!std::isfinite(reduction.predicted)) return CLevMarFit::IMPROPER_INPUT;
       if (const auto info = Outcome(reduction, iterations)) return *info;
-    } while (reduction.ratio < kLeastRatio);
+      if (!(reduction.ratio < kLeastRatio)) break;
+    }
   }
 }
 

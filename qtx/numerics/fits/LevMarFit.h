@@ -14,7 +14,7 @@ class CLevMarFit {
  public:
   // Why a fit ended.
   enum Info : int {
-    IMPROPER_INPUT = 0,  // fewer points than parameters, or residuals that are not finite
+    IMPROPER_INPUT = 0,  // fewer points than parameters, or values that are not finite
     SUM_OF_SQUARES_CONVERGED = 1,
     PARAMETERS_CONVERGED = 2,
     BOTH_CONVERGED = 3,

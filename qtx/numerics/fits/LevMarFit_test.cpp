@@ -246,5 +246,21 @@ TEST(LevMarFit, TracesItsStepsOnRequest) {
   EXPECT_NE(trace(10).find("fdjac2\n1.00000e+00 \n2.00000e+00 \nqrfac\n"), std::string::npos);
 }
 
+TEST(LevMarFit, CopesWithParametersThatTheModelDoesNotRead) {
+  CParameterFunctor model(CParameterFunctor::TEST_MODEL, 1, 0);  // p^2 x^2
+  const std::vector<double> x = {1.0, 2.0, 3.0}, y = {4.0, 16.0, 36.0};
+  CLevMarFit fit;
+  model.SetFreeParameters({1.0, 7.0});
+  fit.Fit(x, y, model);
+  std::vector<double> parameters;
+  model.GetFreeParameters(parameters);
+  EXPECT_NEAR(parameters[0], 2.0, 1e-9);
+  EXPECT_EQ(parameters[1], 7.0);
+
+  model.SetFreeParameters({1.0, std::nan("")});
+  fit.Fit(x, y, model);
+  EXPECT_EQ(fit.GetInfo(), CLevMarFit::IMPROPER_INPUT);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <span>
 
 #include "qtx/foundation/QTXError.h"
@@ -15,10 +16,6 @@ namespace ZELM::QTX {
 using namespace internal;
 
 namespace {
-
-// A bracket of the best slope is mostly found in one or two steps. Points far from all others can
-// put the best slope very many steps away; the search then ends with the best one it has seen.
-constexpr int kMaxBracketSteps = 1000;
 
 std::span<const double> FirstOf(const std::vector<double>& values, int n) {
   return {values.data(), std::min(values.size(), static_cast<std::size_t>(std::max(n, 0)))};
@@ -87,14 +84,16 @@ void FindBestSlope(LineThroughMedian& line, double slope, double standardError) 
   double step = std::copysign(3.0 * standardError, fall);
   if (fall == 0.0 || slope + step == slope) return;
 
+  // Points far from all others can put the best slope very many steps away: the step grows.
   double next = slope + step;
-  for (int i = 0; line.Set(next) * fall > 0.0; ++i) {
-    if (i == kMaxBracketSteps) return;
+  while (line.Set(next) * fall > 0.0) {
+    step *= 2.0;
+    if (!std::isfinite(next + step)) return;
     slope = next;
     next += step;
   }
   while (std::abs(next - slope) > 0.01 * standardError) {
-    const double middle = 0.5 * (slope + next);
+    const double middle = std::midpoint(slope, next);
     if (middle == slope || middle == next) return;
     const double fallAtMiddle = line.Set(middle);
     if (fallAtMiddle == 0.0) return;

@@ -131,5 +131,13 @@ TEST(MedFit, TakesTheMedianWhereNoSlopeIsDefined) {
             CQTXError::CDISTRIBUTIONS_ARRAY);
 }
 
+TEST(MedFit, ReachesTheBestSlopeFromAfar) {
+  std::vector<double> x = {2000.0}, y = {0.0};
+  for (int i = 0; i < 10000; ++i) y.push_back(x.emplace_back(-1.0 + i / 4999.5));
+  double a, b, absDev;
+  ASSERT_EQ(CMedFit().medfit(x, y, 10001, &a, &b, &absDev), CQTXError::QTX_OK);
+  EXPECT_NEAR(b, 1.0, 1e-4);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -41,16 +41,20 @@ void CPolynomFit::DoPolynomFitSigma(const std::vector<double>& x, const std::vec
 
   status = CQTXError::UNKNOWN;
   SingularValueDecomposition decomposition;
-  if (AllFinite(values) && decomposition.Decompose(design)) {
+  if (AllFinite(values) && decomposition.DecomposeThin(design)) {
     decomposition.DropValuesBelow(1e-8);
     decomposition.Solve(values, coefficients);
-    const Matrix covariances = decomposition.Covariances();
     double power = 1.0;
     for (std::size_t k = 0; k < terms; ++k, power *= scale) {
       coefficients[k] *= power;
-      errors[k] = std::sqrt(covariances(k, k)) * power;
+      errors[k] = std::sqrt(decomposition.Variance(k)) * power;
     }
-    status = CQTXError::QTX_OK;
+    if (AllFinite(coefficients)) {
+      status = CQTXError::QTX_OK;
+    } else {
+      coefficients.assign(terms, 0.0);
+      errors.assign(terms, 0.0);
+    }
   }
   int functionStatus;
   m_function.Init(CFunction::FM_POLYNOM, {x[0], x[points - 1]}, coefficients, functionStatus);

@@ -97,5 +97,14 @@ TEST(PolynomFit, RobustFormLeavesOutliersOut) {
   EXPECT_EQ(fit.status, CQTXError::CDISTRIBUTIONS_ARRAY);
 }
 
+TEST(PolynomFit, FewPointsNeedLittleMemoryAtAnyDegree) {
+  CPolynomFit fit;
+  std::vector<double> coefficients, errors;
+  int status;
+  fit.DoPolynomFit({0.25, 0.5, 1.0}, {3.0, 1.0, 2.0}, 100000, coefficients, errors, status);
+  EXPECT_EQ(status, CQTXError::QTX_OK);
+  EXPECT_NEAR(fit.Eval(0.5), 1.0, 1e-7);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

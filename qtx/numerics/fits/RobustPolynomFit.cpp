@@ -214,14 +214,28 @@ int CRobustPolynomFit::RobustFit() {
   constexpr double kLeastOutlier = 1e-6;     // squared residual
   constexpr double kConvergedChange = 1e-6;  // mean relative change of a weight
 
+  // Weights that leave too few points give way to those of the fit before.
+  std::vector<double> lastValid;
+  const auto fit = [&] {
+    NormaliseWeights();
+    Fit();
+    if (m_isValid) {
+      lastValid = m_weights;
+      return true;
+    }
+    if (!lastValid.empty()) {
+      m_weights = lastValid;
+      Fit();
+    }
+    return false;
+  };
+
   m_iterations = 0;
   std::vector<double> squares, scratch;
   while (m_iterations < m_maxIterations) {
     ++m_iterations;
     const std::vector<double> before = m_weights;
-    NormaliseWeights();
-    Fit();
-    if (!m_isValid) return m_status;
+    if (!fit()) return m_status;
 
     squares = m_residuals;
     for (double& value : squares) value *= value;
@@ -230,14 +244,15 @@ int CRobustPolynomFit::RobustFit() {
 
     double change = 0.0;
     for (std::size_t i = 0; i < squares.size(); ++i) {
+      const double taper = 1.0 - std::sqrt(squares[i] / (std::abs(limit) + kExactFit));
       const bool isOutlier = squares[i] >= limit && squares[i] >= kLeastOutlier;
-      m_weights[i] = isOutlier ? 0.0 : 1.0 - std::sqrt(squares[i] / (std::abs(limit) + kExactFit));
+      m_weights[i] = isOutlier ? 0.0 : std::max(taper, 0.0);
       if (std::abs(before[i]) > 1e-6) change += std::abs(m_weights[i] / before[i] - 1.0);
     }
     if (change <= kConvergedChange * static_cast<double>(squares.size())) break;
   }
-  NormaliseWeights();
-  return Fit();
+  fit();
+  return m_status;
 }
 
 int CRobustPolynomFit::FitAndGetCoefficients(std::vector<double>& coefficients) {

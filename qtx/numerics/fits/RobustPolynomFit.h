@@ -43,7 +43,8 @@ class CRobustPolynomFit {
 
   // Up to 100 fits, unless set otherwise, until the weights settle. The weight falls with the
   // distance from the curve and is 0 where the square of the distance reaches the median of all
-  // squares times the rejection factor, 2 unless set otherwise.
+  // squares times the rejection factor, 2 unless set otherwise. When that leaves too few points,
+  // the fit before is the result.
   int RobustFit();
   int SetMaxIterations(int maxIterations) { return m_maxIterations = maxIterations; }
   void SetRejectionFactor(double factor) { m_rejectionFactor = factor; }

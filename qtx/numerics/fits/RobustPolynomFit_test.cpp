@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <limits>
+#include <random>
 
 #include "qtx/foundation/QTXError.h"
 
@@ -162,6 +163,24 @@ TEST(RobustPolynomFit, PredictionErrorIsThatOfARegression) {
   fit.Fit();
   EXPECT_EQ(fit.GetPredictionError(6.0, 2.0), -1.0);
   EXPECT_EQ(fit.GetAbscissaError(1, 6.0, 2.0), -1.0);
+}
+
+TEST(RobustPolynomFit, PreciseOrFewPointsKeepTheirCurve) {
+  std::mt19937 random(1);
+  const auto parabola = [](double x) { return 1.0 + 0.5 * x - 0.1 * x * x; };
+  for (const auto& [points, sigma] : {std::pair(12, 1e-4), std::pair(4, 0.01)}) {
+    for (int run = 0; run < 200; ++run) {
+      std::vector<double> x, y;
+      for (int i = 0; i < points; ++i) {
+        x.push_back(i);
+        y.push_back(parabola(i) + std::normal_distribution(0.0, sigma)(random));
+      }
+      CRobustPolynomFit fit;
+      fit.Init(x, y, 2);
+      ASSERT_EQ(fit.RobustFit(), CQTXError::QTX_OK);
+      for (const double at : x) ASSERT_NEAR(fit.Eval(at), parabola(at), 50.0 * sigma);
+    }
+  }
 }
 
 }  // namespace

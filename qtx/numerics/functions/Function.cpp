@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <numeric>
+#include <stdexcept>
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/numerics/functions/internal/FixedElementFunction.h"
@@ -106,6 +107,7 @@ void CFunction::operator()(const std::vector<double>& x, std::vector<double>& y)
 }
 
 void CFunction::operator()(std::span<const double> x, std::span<double> y) const {
+  if (y.size() != x.size()) throw std::invalid_argument("a function needs one y for each x");
   if (m_strategy) {
     m_strategy->Values(x, y);
   } else {

@@ -85,7 +85,7 @@ class CFunction {
 
   // The same at every x; y takes the length of x.
   void operator()(const std::vector<double>& x, std::vector<double>& y) const;
-  // Into memory that is there, one y for each x.
+  // Into memory that is there, one y for each x; std::invalid_argument otherwise.
   void operator()(std::span<const double> x, std::span<double> y) const;
   void Derivative(const std::vector<double>& x, std::vector<double>& y) const;
 

@@ -277,5 +277,17 @@ TEST(FunctionInverse, MeetsTheEndsOfTheRangeOfACorrection) {
   EXPECT_THAT(status, Each(1));
 }
 
+TEST(Function, StaysWithinItsMemory) {
+  for (int mode = CFunction::FM_CONSTANT; mode <= CFunction::FM_AKIMA_POSCONSTRAINED; ++mode) {
+    if (mode == CFunction::FM_POLYNOM_KWBEXT) continue;
+    int error;
+    const CFunction function(CFunction::E_FunctionMode(mode), {std::nan("")}, {1.0, 0.0}, error);
+    function(1.0);
+    function.Derivative(1.0);
+    std::vector<double> x(3), y(2);
+    EXPECT_THROW(function(std::span(x), std::span(y)), std::invalid_argument);
+  }
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

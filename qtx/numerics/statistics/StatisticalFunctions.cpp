@@ -76,7 +76,7 @@ double CStatisticalFunctions::LogBeta(Status& status, double a, double b) {
   if (!IsFinite(q)) return -kInfinity;
   if (q < 10.0) return LogGamma(status, p) + LogGamma(status, q) - LogGamma(status, p + q);
   return StirlingRemainder(p) + StirlingRemainder(q) - StirlingRemainder(p + q) +
-         0.5 * std::log(2.0 * std::numbers::pi / q) + (p - 0.5) * std::log(p / (p + q)) +
+         0.5 * std::log(2.0 * std::numbers::pi / q) + (p - 0.5) * LogOfRatio(p, p + q) +
          q * std::log1p(-p / (p + q));
 }
 

@@ -92,8 +92,8 @@ class CStatisticalFunctions {
                                            double b, bool lowerTail, bool logScale);
 
   // Quantiles: the x at which the distribution reaches p, which is given on the scale that the
-  // flags name. Chi-square and gamma quantiles are 0 below a lower tail of 1e-100 and infinite
-  // above one of 1 - 1e-12. The F quantile of the whole probability is the IEEE infinity.
+  // flags name. Chi-square and gamma quantiles underflow below a lower tail of 1e-100 and are
+  // infinite above one of 1 - 1e-12. The F quantile of the whole probability is the IEEE infinity.
   static double QuantileNormalDistribution(CQTXError::ERRORCODES& status, double p, double mean,
                                            double sigma, bool lowerTail, bool logScale);
   static double QuantileTDistribution(CQTXError::ERRORCODES& status, double p, double df,
@@ -109,8 +109,9 @@ class CStatisticalFunctions {
 
   // The rank-sum statistic of Wilcoxon, Mann and Whitney for samples of m and n values without
   // ties: the number of arrangements that give k, the distribution and its quantile. The
-  // distribution is exact as far as IsExactWilcoxon tells, and the normal approximation beyond;
-  // there the counts are not a number. The distribution sets the status to QTX_OK first.
+  // distribution is exact as far as IsExactWilcoxon tells, and beyond that the normal
+  // approximation, with the notice of lost precision; there the counts are not a number. The
+  // distribution sets the status to QTX_OK first.
   static bool IsExactWilcoxon(double m, double n);
   double WilcoxonCount(int k, int m, int n);
   double CumulativeWilcoxonDistribution(CQTXError::ERRORCODES& status, double q, double m, double n,

@@ -24,6 +24,25 @@ constexpr double kNotANumber = CStatisticalFunctions::kNotANumber;
 // From these parameters on the distribution is that of its limit.
 constexpr double kManyDegreesOfFreedom = 400000.0;
 constexpr double kLargeShape = 1000.0;
+constexpr double kLargeBetaShapes = 1e10;
+
+// The F distribution is that of its limit when one number of degrees of freedom dwarfs the other.
+bool Dwarfs(double df, double other) { return df / kManyDegreesOfFreedom > std::fmax(other, 1.0); }
+
+// Beyond these shapes the terms of the beta distribution overflow.
+bool FitsBeta(double a, double b) { return std::fmax(a, b) <= 1e150; }
+
+double OutOfRange(Status& status) {
+  status = CQTXError::CSTATISTICAL_FUNCTIONS_RANGE;
+  return kNotANumber;
+}
+
+// A quantile that lies above 0, or 0 with the code that tells of its loss.
+double Positive(Status& status, double quantile) {
+  if (quantile >= DBL_MIN || quantile != quantile) return quantile;
+  status = CQTXError::CSTATISTICAL_FUNCTIONS_UNDERFLOW;
+  return 0.0;
+}
 
 // A result in the class's own notation for infinities and what is not a number.
 double Represented(double x) {
@@ -81,8 +100,21 @@ double LogBetaKernel(double x, double y, double a, double b) {
          StirlingRemainder(b) + 0.5 * std::log(b / a / (2.0 * pi * n));
 }
 
+// With two large shapes the fraction below needs too many terms. The signed root of the deviance,
+// moved by the skewness, is normal there.
+TailProbability BetaTailOfLargeShapes(double x, double y, double a, double b) {
+  const double n = a + b;
+  const double root = std::sqrt(2.0 * (Deviance(a, n * x) + Deviance(b, n * y)));
+  const double skew = (b - a) / (3.0 * std::sqrt(a * b) * std::sqrt(n));
+  const TailProbability normal = NormalTail(std::copysign(root, b * x - a * y) + skew);
+  const double kernel = normal.isLower ? LogBetaKernel(x, y, a, b) : LogBetaKernel(y, x, b, a);
+  const double factor = std::exp(normal.Log() - kernel);
+  return std::isnormal(factor) ? TailProbability{normal.isLower, factor, kernel} : normal;
+}
+
 // The beta distribution at x = 1 - y; both are given, so that neither loses digits next to 1.
 TailProbability BetaTail(double x, double y, double a, double b) {
+  if (std::fmin(a, b) > kLargeBetaShapes) return BetaTailOfLargeShapes(x, y, a, b);
   const bool isLower = x * (a + b + 2.0) <= a + 1.0;
   if (!isLower) {
     std::swap(x, y);
@@ -156,8 +188,8 @@ double NormalQuantile(Status& status, const TailProbability& tail) {
 double GammaQuantile(Status& status, const TailProbability& tail, double a) {
   const double log = tail.Log();
   // The first term of the series, below the quantile, or the bound of Laurent and Massart above it.
-  double start = (log + CStatisticalFunctions::LogGamma(status, a + 1.0)) / a;
-  if (tail.isLower && start < std::log(DBL_EPSILON)) return std::exp(start);
+  double start = (tail.On(true, true) + CStatisticalFunctions::LogGamma(status, a + 1.0)) / a;
+  if (start < std::log(DBL_EPSILON)) return std::exp(start);
   if (!tail.isLower) start = std::log(a + std::sqrt(-2.0 * a * log) - log);
   return std::exp(Solve(status, start, log, [&](double logX) {
     const TailProbability reached = GammaTail(std::exp(logX), a);
@@ -169,11 +201,15 @@ double GammaQuantile(Status& status, const TailProbability& tail, double a) {
 
 // The quantile x of the beta distribution as ln(x/(1 - x)).
 double BetaQuantileLogit(Status& status, const TailProbability& tail, double a, double b) {
+  // Next to 0 the lower tail is x^a / (a B(a, b)), and next to 1 the upper one likewise.
+  const double logBeta = CStatisticalFunctions::LogBeta(status, a, b);
+  const double farBelow = (tail.On(true, true) + std::log(a) + logBeta) / a;
+  if (farBelow < std::log(DBL_EPSILON / (1.0 + b))) return farBelow;
+  const double farAbove = (tail.On(false, true) + std::log(b) + logBeta) / b;
+  if (farAbove < std::log(DBL_EPSILON / (1.0 + a))) return -farAbove;
+
   if (!tail.isLower) return -BetaQuantileLogit(status, {true, tail.factor, tail.exponent}, b, a);
   const double log = tail.Log();
-  // Far below, the tail is x^a / (a B(a, b)).
-  const double farBelow = (log + std::log(a) + CStatisticalFunctions::LogBeta(status, a, b)) / a;
-  if (farBelow < std::log(DBL_EPSILON / (1.0 + b))) return farBelow;
   return Solve(status, std::fmin(farBelow, std::log(a / b)), log, [&](double logit) {
     const TailProbability reached = BetaTailAtOdds(std::exp(-logit), a, b);
     const double logTail = reached.On(true, true);
@@ -264,12 +300,13 @@ double CStatisticalFunctions::CumulativeFDistribution(Status& status, double x, 
   if (!(df1 > 0.0) || !(df2 > 0.0)) return OutsideDomain(status);
   if (IsNaN(x)) return kNotANumber;
   if (x <= 0.0) return TailZero(lowerTail, logScale);
-  if (df2 > kManyDegreesOfFreedom) {
+  if (Dwarfs(df2, df1)) {
     return CumulativeChiSquareDistribution(status, x * df1, df1, lowerTail, logScale);
   }
-  if (df1 > kManyDegreesOfFreedom) {
+  if (Dwarfs(df1, df2)) {
     return CumulativeChiSquareDistribution(status, df2 / x, df2, !lowerTail, logScale);
   }
+  if (!FitsBeta(df1, df2)) return OutOfRange(status);
   return BetaTailAtOdds(x * df1 / df2, 0.5 * df2, 0.5 * df1).On(!lowerTail, logScale);
 }
 
@@ -279,15 +316,16 @@ double CStatisticalFunctions::QuantileFDistribution(Status& status, double p, do
   if (!TailProbability::IsValid(p, logScale)) return OutsideDomain(status, 0.0);
   const auto tail = TailProbability::Smaller(p, lowerTail, logScale);
   if (tail.IsZero() && tail.isLower) return 0.0;
-  if (df2 > kManyDegreesOfFreedom) {
+  if (Dwarfs(df2, df1)) {
     return QuantileChiSquareDistribution(status, p, df1, lowerTail, logScale) / df1;
   }
-  if (df1 > kManyDegreesOfFreedom) {
+  if (Dwarfs(df1, df2)) {
     return df2 / QuantileChiSquareDistribution(status, p, df2, !lowerTail, logScale);
   }
   if (tail.IsZero()) return std::numeric_limits<double>::infinity();
+  if (!FitsBeta(df1, df2)) return OutOfRange(status);
   const double logOdds = BetaQuantileLogit(status, tail, 0.5 * df1, 0.5 * df2);
-  return Represented(df2 / df1 * std::exp(logOdds));
+  return Represented(Positive(status, df2 / df1 * std::exp(logOdds)));
 }
 
 double CStatisticalFunctions::CumulativeChiSquareDistribution(Status& status, double x, double df,
@@ -323,14 +361,14 @@ double CStatisticalFunctions::QuantileGammaDistribution(Status& status, double p
   if (!(shape > 0.0) || !(scale > 0.0)) return OutsideDomain(status);
   const auto tail = TailProbability::Smaller(p, lowerTail, logScale);
   const double lower = tail.On(true, false);
-  if (lower < 1e-100) return 0.0;
+  if (lower < 1e-100) return tail.IsZero() ? 0.0 : Positive(status, 0.0);
   if (lower > 0.999999999999) return kInfinity;
   if (shape > kLargeShape) {
     const double z = NormalQuantile(status, tail);
     const double root = 1.0 - 1.0 / (9.0 * shape) + z / (3.0 * std::sqrt(shape));
     return Represented(scale * shape * root * root * root);
   }
-  return Represented(scale * GammaQuantile(status, tail, shape));
+  return Represented(Positive(status, scale * GammaQuantile(status, tail, shape)));
 }
 
 double CStatisticalFunctions::CumulativeBetaDistribution(Status& status, double x, double a,
@@ -339,6 +377,7 @@ double CStatisticalFunctions::CumulativeBetaDistribution(Status& status, double 
   if (IsNaN(x)) return kNotANumber;
   if (x <= 0.0) return TailZero(lowerTail, logScale);
   if (x >= 1.0) return TailOne(lowerTail, logScale);
+  if (!FitsBeta(a, b)) return OutOfRange(status);
   return Represented(BetaTail(x, 1.0 - x, a, b).On(lowerTail, logScale));
 }
 
@@ -349,7 +388,9 @@ double CStatisticalFunctions::QuantileBetaDistribution(Status& status, double p,
   const auto tail = TailProbability::Smaller(p, lowerTail, logScale);
   if (tail.IsZero()) return tail.isLower ? 0.0 : 1.0;
   if (a == 0.0 || b == 0.0) return a == 0.0 ? 0.0 : 1.0;  // all lies in one point
-  return Represented(1.0 / (1.0 + std::exp(-BetaQuantileLogit(status, tail, a, b))));
+  if (!FitsBeta(a, b)) return OutOfRange(status);
+  const double logit = BetaQuantileLogit(status, tail, a, b);
+  return Represented(Positive(status, 1.0 / (1.0 + std::exp(-logit))));
 }
 
 }  // namespace ZELM::QTX

@@ -20,20 +20,23 @@ constexpr double kNotANumber = CStatisticalFunctions::kNotANumber;
 // Statistics that are integers but for rounding are truncated with this margin.
 constexpr double kRoundingMargin = 1e-7;
 
-// The coefficients of a polynomial in q, times (1 - q^a)/(1 - q^b). Products of such ratios count
-// the arrangements behind both statistics.
-void MultiplyByRatio(std::vector<double>& coefficients, std::size_t a, std::size_t b) {
-  const std::size_t size = coefficients.size();
-  for (std::size_t k = size; k-- > a;) coefficients[k] -= coefficients[k - a];
-  for (std::size_t k = b; k < size; ++k) coefficients[k] += coefficients[k - b];
-}
+// Counts from 0 to the middle of a symmetric distribution that ends at `largest`, as coefficients
+// of a polynomial in q. Products of ratios (1 - q^a)/(1 - q^b) count the arrangements behind both
+// statistics. Their differences cancel digits, which the longer numbers have to spare.
+class HalfOfCounts {
+ public:
+  explicit HalfOfCounts(std::int64_t largest) : m_counts(largest / 2 + 1) { m_counts[0] = 1.0; }
 
-// Counts from 0 to the middle of a symmetric distribution that ends at `largest`.
-std::vector<double> HalfOfCounts(std::int64_t largest) {
-  std::vector<double> counts(largest / 2 + 1, 0.0);
-  counts[0] = 1.0;
-  return counts;
-}
+  void MultiplyByRatio(std::size_t a, std::size_t b) {
+    for (std::size_t k = m_counts.size(); k-- > a;) m_counts[k] -= m_counts[k - a];
+    for (std::size_t k = b; k < m_counts.size(); ++k) m_counts[k] += m_counts[k - b];
+  }
+
+  std::vector<double> Counts() const { return {m_counts.begin(), m_counts.end()}; }
+
+ private:
+  std::vector<long double> m_counts;
+};
 
 double SymmetricCount(const std::vector<double>& half, std::int64_t largest, std::int64_t k) {
   return half[std::min(k, largest - k)];
@@ -64,8 +67,9 @@ const std::vector<double>& CStatisticalFunctions::WilcoxonCounts(double m, doubl
   const int larger = SaturatingCast<int>(std::max(m, n));
   std::vector<double>& counts = m_wilcoxonCounts[{smaller, larger}];
   if (counts.empty()) {
-    counts = HalfOfCounts(std::int64_t{smaller} * larger);
-    for (int i = 1; i <= smaller; ++i) MultiplyByRatio(counts, larger + i, i);
+    HalfOfCounts half(std::int64_t{smaller} * larger);
+    for (int i = 1; i <= smaller; ++i) half.MultiplyByRatio(larger + i, i);
+    counts = half.Counts();
   }
   return counts;
 }
@@ -89,6 +93,7 @@ double CStatisticalFunctions::CumulativeWilcoxonDistribution(Status& status, dou
   if (q < 0.0) return TailZero(lowerTail, logScale);
   if (q >= largest) return TailOne(lowerTail, logScale);
   if (!IsExactWilcoxon(m, n)) {
+    status = CQTXError::CSTATISTICAL_FUNCTIONS_PRECISION;
     return CumulativeNormalDistribution(status, q + 0.5, 0.5 * largest, WilcoxonSigma(m, n),
                                         lowerTail, logScale);
   }
@@ -109,6 +114,7 @@ double CStatisticalFunctions::QuantileWilcoxonDistribution(Status& status, doubl
   const auto tail = TailProbability::Smaller(p, lowerTail, logScale);
   if (tail.IsZero()) return tail.isLower ? 0.0 : largest;
   if (!IsExactWilcoxon(m, n)) {
+    status = CQTXError::CSTATISTICAL_FUNCTIONS_PRECISION;
     const double q = QuantileNormalDistribution(status, p, 0.5 * largest, WilcoxonSigma(m, n),
                                                 lowerTail, logScale);
     return std::clamp(std::ceil(q - 0.5), 0.0, largest);
@@ -134,8 +140,9 @@ double CStatisticalFunctions::KendallCount(int k, int n, std::vector<std::vector
   if (cache.size() <= static_cast<std::size_t>(n)) cache.resize(n + 1);
   std::vector<double>& counts = cache[n];
   if (counts.empty()) {
-    counts = HalfOfCounts(largest);
-    for (int i = 2; i <= n; ++i) MultiplyByRatio(counts, i, 1);
+    HalfOfCounts half(largest);
+    for (int i = 2; i <= n; ++i) half.MultiplyByRatio(i, 1);
+    counts = half.Counts();
   }
   return SymmetricCount(counts, largest, k);
 }

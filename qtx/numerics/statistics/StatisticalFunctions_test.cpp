@@ -401,5 +401,36 @@ TEST(StatisticalFunctions, KendallCountsInversions) {
   EXPECT_NEAR(exact[0], approximate[0], 1e-3);
 }
 
+TEST(StatisticalFunctions, ExtremeArgumentsGiveTheRightValueOrACode) {
+  using F = CStatisticalFunctions;
+  auto status = CQTXError::QTX_OK;
+  // ln F is normal with the variance 2/df1 + 2/df2 here.
+  EXPECT_NEAR(F::CumulativeFDistribution(status, 1.002, 1e6, 1e6, false, false), 0.158897, 1e-5);
+  EXPECT_NEAR(F::QuantileFDistribution(status, 0.158897, 1e6, 1e6, false, false), 1.002, 1e-6);
+  EXPECT_NEAR(F::CumulativeBetaDistribution(status, 0.5, 1e15, 1e15, true, false), 0.5, 1e-9);
+  EXPECT_NEAR(
+      F::CumulativeBetaDistribution(status, 0.250001, 1.0000001e10, 3.0000003e10, true, false),
+      F::CumulativeBetaDistribution(status, 0.250001, 1e10, 3e10, true, false), 1e-7);
+  EXPECT_NEAR(F::LogBeta(status, 1e-200, 1e200), 200.0 * std::log(10.0), 1e-9);
+  EXPECT_NEAR(F::CumulativeGammaDistribution(status, 1e-307, 100.0, 1.0, true, true),
+              100.0 * std::log(1e-307) - std::lgamma(101.0), 1e-8);
+  EXPECT_NEAR(F().CumulativeWilcoxonDistribution(status, 27999, 200, 280, true, false) +
+                  F().CumulativeWilcoxonDistribution(status, 28000, 200, 280, true, false),
+              1.0, 1e-11);
+  EXPECT_EQ(status, CQTXError::QTX_OK);
+
+  const auto code = [&] { return std::exchange(status, CQTXError::QTX_OK); };
+  F::CumulativeBetaDistribution(status, 0.5, F::kInfinity, 2.0, true, false);
+  EXPECT_EQ(code(), CQTXError::CSTATISTICAL_FUNCTIONS_RANGE);
+  F().CumulativeWilcoxonDistribution(status, 0, 2, 500001, true, false);
+  EXPECT_EQ(code(), CQTXError::CSTATISTICAL_FUNCTIONS_PRECISION);
+  for (const double p : {0.1, 0.9}) {
+    EXPECT_EQ(F::QuantileGammaDistribution(status, p, 1e-5, 1.0, true, false), 0.0);
+    EXPECT_EQ(code(), CQTXError::CSTATISTICAL_FUNCTIONS_UNDERFLOW);
+    EXPECT_EQ(F::QuantileBetaDistribution(status, p, 1e-5, 2.0, true, false), 0.0);
+    EXPECT_EQ(code(), CQTXError::CSTATISTICAL_FUNCTIONS_UNDERFLOW);
+  }
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

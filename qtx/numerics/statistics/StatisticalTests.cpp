@@ -29,8 +29,6 @@ double Refuse(Status& status, Status code) {
   return 1.0;
 }
 
-bool HasNaN(const Sample& x) { return std::ranges::any_of(x, Functions::IsNaN); }
-
 // From the probabilities of a statistic as low, and as high, as the one found.
 double PValue(CStatisticalTests::T_TEST_METHOD method, double lowerTail, double upperTail) {
   if (method == CStatisticalTests::LESS) return lowerTail;
@@ -127,14 +125,15 @@ void EstimateShift(Functions& functions, CWilcoxonTestResult& result, const Samp
 // The same where the rank sum counts as normal: the shifts that bring it to the normal quantiles.
 void EstimateShiftOfMany(CWilcoxonTestResult& result, const Sample& x, const Sample& y,
                          CStatisticalTests::T_TEST_METHOD method, double alpha, bool correct) {
-  constexpr double kTolerance = 1e-4;
   const auto [minX, maxX] = std::ranges::minmax(x);
   const auto [minY, maxY] = std::ranges::minmax(y);
+  const double lowest = minX - maxY, highest = maxX - minY;
+  const double tolerance = 1e-4 * std::min(highest - lowest, 1.0);
   const auto shiftAt = [&](double z) {
     double shift;
     int error;
-    CBrentSolver().FindRoot(minX - maxY, maxX - minY, CWDiff(method, z, x, y, correct), kTolerance,
-                            shift, error);
+    CBrentSolver().FindRoot(lowest, highest, CWDiff(method, z, x, y, correct), tolerance, shift,
+                            error);
     return shift;
   };
   result.Set_Estimate(shiftAt(0.0));
@@ -166,7 +165,7 @@ double CStatisticalTests::t_test(Status& status, CTTestResult& result, const Sam
   const Moments a(first);
   const Moments b(isOneSample ? Sample() : y);
   const StandardError error = isOneSample ? OfMean(a) : OfDifference(a, b, equalVariances);
-  if (!Functions::IsFinite(error.value) || Functions::IsNaN(difference)) {
+  if (!IsTestable(x) || !IsTestable(y) || !IsTestable({error.value, difference})) {
     return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
   }
   result.Set_Average(a.mean, b.mean);
@@ -207,7 +206,7 @@ double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& res
 
   Sample shifted(x.size());
   std::ranges::transform(x, shifted.begin(), SubtractValue<double>(difference));
-  if (HasNaN(x) || HasNaN(y) || HasNaN(shifted)) {
+  if (!IsTestable(x) || !IsTestable(y) || !IsTestable(shifted)) {
     return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
   }
   const RankSum rankSum(shifted, y);
@@ -230,7 +229,7 @@ double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& res
   const double z = rankSum.Standardised(method, correct);
   result.Set_Values(NormalPValue(status, IsAlternative(method) ? method : LESS, z),
                     rankSum.statistic);
-  if (confidenceInterval) EstimateShiftOfMany(result, shifted, y, method, alpha, correct);
+  if (confidenceInterval) EstimateShiftOfMany(result, x, y, method, alpha, correct);
   return result.Get_PValue();
 }
 
@@ -241,7 +240,9 @@ double CStatisticalTests::anderson_darling_test(Status& status, CTestResult& res
   if (x.size() < kSmallest) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
   double mean, sd;
   CStatistics().AverageAndStdDev(x, mean, sd);
-  if (!Functions::IsFinite(sd)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  if (!IsTestable(x) || !Functions::IsFinite(sd)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  }
   if (sd == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
   std::ranges::sort(x);
 
@@ -256,12 +257,13 @@ double CStatisticalTests::anderson_darling_test(Status& status, CTestResult& res
   }
   const double statistic = -n - sum / n;
 
-  // R. B. D'Agostino and M. A. Stephens. The last formula turns upwards again above 10.
-  const double a = std::min(statistic * (1.0 + 0.75 / n + 2.25 / (n * n)), 10.0);
+  // R. B. D'Agostino and M. A. Stephens. The last formula turns upwards again: a floor follows.
+  const double a = statistic * (1.0 + 0.75 / n + 2.25 / (n * n));
   const double p = a < 0.2    ? 1.0 - std::exp(-13.436 + 101.14 * a - 223.73 * a * a)
                    : a < 0.34 ? 1.0 - std::exp(-8.318 + 42.796 * a - 59.938 * a * a)
                    : a < 0.6  ? std::exp(0.9177 - 4.279 * a - 1.38 * a * a)
-                              : std::exp(1.2937 - 5.709 * a + 0.0186 * a * a);
+                   : a < 10.0 ? std::exp(1.2937 - 5.709 * a + 0.0186 * a * a)
+                              : 3.7e-24;
   result.Set_Values(p, statistic);
   return p;
 }
@@ -277,7 +279,7 @@ double CStatisticalTests::anova_test(Status& status, CTestResult& result,
       return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
     }
     const double variance = moments.emplace_back(*group).variance;
-    if (!Functions::IsFinite(variance)) {
+    if (!IsTestable(*group) || !Functions::IsFinite(variance)) {
       return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
     }
     if (variance == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
@@ -322,7 +324,7 @@ double CStatisticalTests::kruskal_wallis_test(Status& status, CTestResult& resul
   }
   Sample all;
   for (const Sample* group : groups) all.insert(all.end(), group->begin(), group->end());
-  if (HasNaN(all)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  if (!IsTestable(all)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
   const MidRanks ranked(all);
   if (ranked.AreAllTied()) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
 
@@ -352,7 +354,9 @@ double CStatisticalTests::kendall_correlation_test(Status& status,
   if (x.size() != y.size() || x.size() < 2) {
     return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
   }
-  if (HasNaN(x) || HasNaN(y)) return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  if (!IsTestable(x) || !IsTestable(y)) {
+    return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  }
   const MidRanks rankedX(x), rankedY(y);
   if (rankedX.AreAllTied() || rankedY.AreAllTied()) {
     return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
@@ -386,9 +390,10 @@ double CStatisticalTests::pearson_correlation_test(Status& status, CPearsonCorrT
   }
   double r, sdX, sdY;
   CStatistics().Correlation(x, y, r, sdX, sdY);
-  if (!Functions::IsFinite(sdX) || !Functions::IsFinite(sdY)) {
+  if (!IsTestable(x) || !IsTestable(y) || !IsTestable({sdX, sdY})) {
     return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
   }
+  if (sdX == 0.0 || sdY == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
   r = std::clamp(r, -1.0, 1.0);  // rounding can lead outside
   const double n = x.size();
   const double df = n - 2.0;

@@ -13,7 +13,7 @@ namespace ZELM::QTX {
 //   CSTATISTICAL_TESTS_CONFIDENCE_LEVEL  the confidence level is no probability,
 //   CSTATISTICAL_TESTS_ARRAYSIZE         samples are missing, too small or of unequal length,
 //   CSTATISTICAL_TESTS_ZERO_VARIANCE     the values do not vary, so that there is nothing to test,
-//   CSTATISTICAL_FUNCTIONS_DOMAIN        values are not numbers, or too large for a variance.
+//   CSTATISTICAL_FUNCTIONS_DOMAIN        values are not finite, or too large for a variance.
 // When no test was made, the p-value is 1.
 class CStatisticalTests {
  public:

@@ -347,7 +347,7 @@ TEST(StatisticalTests, RefusedDataKeepThePValueOfOne) {
   };
   EXPECT_EQ(correlations(three, two), std::pair(kSize, kSize));
   EXPECT_EQ(correlations(one, one), std::pair(kSize, kSize));
-  EXPECT_EQ(correlations(three, flat), std::pair(kConstant, kOK));
+  EXPECT_EQ(correlations(three, flat), std::pair(kConstant, kConstant));
   EXPECT_EQ(correlations(three, bad), std::pair(kDomain, kDomain));
 
   const auto groups = [](const std::vector<const Sample*>& data) {
@@ -379,6 +379,34 @@ TEST(StatisticalTests, ParametersNameTheirTest) {
   EXPECT_TRUE(wilcoxon.GetExact() && wilcoxon.GetCorrect() && wilcoxon.GetConfidenceIntervals());
   EXPECT_EQ(wilcoxon.GetConfidenceLevel(), 0.95);
   EXPECT_FALSE(CStatisticalTestParametersKendall().GetExact());
+}
+
+TEST(StatisticalTests, TheShiftOfTiedSamplesIgnoresHypothesisAndUnit) {
+  for (const double unit : {1.0, 1e-7}) {
+    std::vector<double> x = {11, 12, 12, 14, 15, 17, 18, 20}, y = {1, 2, 3, 3, 5, 6, 8, 9};
+    for (std::size_t i = 0; i < x.size(); ++i) x[i] *= unit, y[i] *= unit;
+    CQTXError::ERRORCODES status;
+    CWilcoxonTestResult result;
+    CStatisticalTests::wilcoxon_test(status, result, x, y, CStatisticalTests::TWO_SIDED, 0.95,
+                                     10.0 * unit, false, false, true, true);
+    EXPECT_NEAR(result.Get_Estimate() / unit, 10.0, 0.01);  // as in R
+  }
+}
+
+TEST(StatisticalTests, RefuseInfiniteAndConstantSamples) {
+  constexpr auto kTwoSided = CStatisticalTests::TWO_SIDED;
+  const std::vector<double> good = {1, 2, 4}, infinite = {1, HUGE_VAL, 3};
+  CQTXError::ERRORCODES status;
+  CWilcoxonTestResult ranks;
+  CStatisticalTests::wilcoxon_test(status, ranks, infinite, good, kTwoSided, 0.95, 0.0, false, true,
+                                   true, true);
+  EXPECT_EQ(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  CTTestResult t;
+  CStatisticalTests::t_test(status, t, good, kTwoSided, 0.95, HUGE_VAL);
+  EXPECT_EQ(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+  CPearsonCorrTestResult pearson;
+  CStatisticalTests::pearson_correlation_test(status, pearson, good, {2, 2, 2}, 0.95, kTwoSided);
+  EXPECT_EQ(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
 }
 
 }  // namespace

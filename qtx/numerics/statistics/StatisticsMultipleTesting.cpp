@@ -9,6 +9,7 @@
 
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/numerics/statistics/Ranking.h"
+#include "qtx/numerics/statistics/internal/RankSum.h"
 
 namespace ZELM::QTX {
 
@@ -44,6 +45,24 @@ bool ComparesTwoSamples(const CStatisticalTestParameters& params) {
          params.GetTestType() == CStatisticalTests::WILCOXON;
 }
 
+// The rank sum less its mean, so that shifts in both directions count alike.
+Status RunRankSum(const CStatisticalTestParametersWilcoxon& params, std::vector<double> x,
+                  const std::vector<double>& y, double& statistic) {
+  const double level = params.GetConfidenceLevel();
+  if (params.GetConfidenceIntervals() && !(0.0 < level && level < 1.0)) {
+    return CQTXError::CSTATISTICAL_TESTS_CONFIDENCE_LEVEL;
+  }
+  if (params.GetPaired()) {
+    return x.size() == y.size() ? CQTXError::QTX_NO_IMPLEMENTATION
+                                : CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE;
+  }
+  for (double& value : x) value -= params.GetDifferenceOfMeans();
+  if (!IsTestable(x) || !IsTestable(y)) return CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN;
+  const RankSum rankSum(x, y);
+  statistic = rankSum.statistic - rankSum.mean;
+  return rankSum.sigma > 0.0 ? CQTXError::QTX_OK : CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE;
+}
+
 // The statistic of the test that the parameters describe. It needs neither a confidence interval
 // nor an exact p-value, which would take most of the time.
 Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, double& statistic) {
@@ -66,16 +85,7 @@ Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, d
     case CStatisticalTests::WILCOXON: {
       const auto* own = dynamic_cast<const CStatisticalTestParametersWilcoxon*>(&params);
       if (own == nullptr) return CQTXError::UNKNOWN;
-      const double level = own->GetConfidenceLevel();
-      if (own->GetConfidenceIntervals() && !(0.0 < level && level < 1.0)) {
-        return CQTXError::CSTATISTICAL_TESTS_CONFIDENCE_LEVEL;
-      }
-      CWilcoxonTestResult result;
-      CStatisticalTests::wilcoxon_test(status, result, groups[0], groups[1], own->GetTestMethod(),
-                                       kNoInterval, own->GetDifferenceOfMeans(), own->GetPaired(),
-                                       false, own->GetCorrect(), false);
-      statistic = result.Get_TestStatistic();
-      return status;
+      return RunRankSum(*own, groups[0], groups[1], statistic);
     }
     case CStatisticalTests::ANOVA: {
       const auto* own = dynamic_cast<const CStatisticalTestParametersAnova*>(&params);
@@ -235,6 +245,10 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
 
   std::vector<double> statistics(data.size());
   std::ranges::transform(observed, statistics.begin(), &CTestResult::Get_TestStatistic);
+  if (params.GetTestType() == CStatisticalTests::WILCOXON) {
+    const double first = std::ranges::count(labels, 0u);
+    for (double& rankSum : statistics) rankSum -= 0.5 * first * (labels.size() - first);
+  }
   MaxTCounter counter(statistics);
   std::vector<unsigned int> shuffled = labels;
   Groups groups(ComparesTwoSamples(params) ? 2 : classes);

@@ -188,5 +188,21 @@ TEST(StatisticsMultipleTesting, StopsOnRequest) {
   EXPECT_EQ(progress.last, 1.0);
 }
 
+TEST(StatisticsMultipleTesting, RankSumsCountInBothDirections) {
+  const std::vector<std::vector<double>> data = {{1, 2, 3, 4, 5, 6, 7, 8, 9, 10},
+                                                 {10, 9, 8, 7, 6, 5, 4, 3, 2, 1}};
+  std::vector<CTestResult> observed(2);
+  observed[0].Set_Values(0.0, 0.0);
+  observed[1].Set_Values(0.0, 25.0);
+  std::vector<double> adjusted, raw;
+  unsigned int permutations = 5000;
+  ASSERT_EQ(CStatisticsMultipleTesting().max_T(data, {0, 0, 0, 0, 0, 1, 1, 1, 1, 1}, observed,
+                                               CStatisticalTestParametersWilcoxon(), adjusted, raw,
+                                               permutations, nullptr, nullptr),
+            CQTXError::QTX_OK);
+  EXPECT_EQ(raw[0], raw[1]);
+  EXPECT_NEAR(raw[0], 2.0 / 252.0, 0.004);  // two of all splits part the classes completely
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -32,11 +32,6 @@ class VarianceNoiseEstimator {
     std::vector<double> baseLine;
     std::vector<double> noise;
   };
-  // Some values of a window.
-  struct Tally {
-    double sum = 0.0;
-    double count = 0.0;
-  };
 
   // The baseline is the mean of intensities above the threshold. There is at least one. The levels
   // belong to this object until the next spectrum; the caller may take them away. The history
@@ -46,7 +41,6 @@ class VarianceNoiseEstimator {
 
  private:
   Levels m_before, m_levels;
-  std::vector<Tally> m_windows;
 };
 
 // The mass halfway between those of the first and the last of n points, and the number of points

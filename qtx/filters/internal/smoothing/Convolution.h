@@ -29,9 +29,7 @@ class Convolution {
   std::vector<double> m_weights;
   Outside m_outside;
   double m_scale;
-  // The sums of a block, then the window. Side by side they never fall on addresses that the
-  // processor takes for the same, which would make it wait.
-  std::vector<double> m_memory;
+  std::vector<double> m_window;
 };
 
 }  // namespace ZELM::QTX::internal

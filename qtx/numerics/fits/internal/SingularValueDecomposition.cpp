@@ -267,6 +267,25 @@ bool SingularValueDecomposition::Decompose(const Matrix& a) {
   return AllFinite(a.Values()) && Diagonalisation(*this).Run();
 }
 
+bool SingularValueDecomposition::DecomposeThin(const Matrix& a) {
+  if (a.Rows() >= a.Columns()) return Decompose(a);
+  Matrix transposed(a.Columns(), a.Rows());
+  for (std::size_t i = 0; i < a.Rows(); ++i) {
+    for (std::size_t j = 0; j < a.Columns(); ++j) transposed(j, i) = a(i, j);
+  }
+  const bool isDecomposed = Decompose(transposed);
+  std::swap(u, v);
+  return isDecomposed;
+}
+
+double SingularValueDecomposition::Variance(std::size_t j) const {
+  double variance = 0.0;
+  for (std::size_t k = 0; k < w.size(); ++k) {
+    if (w[k] != 0.0) variance += v(j, k) / (w[k] * w[k]) * v(j, k);
+  }
+  return variance;
+}
+
 void SingularValueDecomposition::DropValuesBelow(double fraction) {
   const double largest = w.empty() ? 0.0 : *std::ranges::max_element(w);
   for (double& value : w) {

@@ -28,6 +28,10 @@ struct SingularValueDecomposition {
   // members are then no decomposition.
   bool Decompose(const Matrix& a);
 
+  // The same with no more singular values than rows: for a matrix with few rows and many columns, u
+  // is m x m and v is n x m. Covariances() needs the full form.
+  bool DecomposeThin(const Matrix& a);
+
   // Sets the singular values below the given fraction of the largest one to 0.
   void DropValuesBelow(double fraction);
 
@@ -37,6 +41,8 @@ struct SingularValueDecomposition {
 
   // The covariances of the solution when the values of b have unit variance, n x n.
   Matrix Covariances() const;
+  // Their element (j, j).
+  double Variance(std::size_t j) const;
 };
 
 }  // namespace internal

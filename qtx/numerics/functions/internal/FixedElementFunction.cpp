@@ -31,7 +31,12 @@ void ExtendGrid(std::vector<double>& x, std::vector<double>& y) {
 
 void CFixedElementFunction::Init(const std::vector<double>& x, const std::vector<double>& y,
                                  int& /*error*/) {
-  m_coarseSums.reset();
+  CFixedElementFunction fitted(m_elementType);
+  fitted.Fit(x, y);
+  *this = std::move(fitted);
+}
+
+void CFixedElementFunction::Fit(const std::vector<double>& x, const std::vector<double>& y) {
   std::vector<double> values;
   CopyAscending(x, y, m_x, values);
   if (m_elementType != HAAR || x.empty()) {

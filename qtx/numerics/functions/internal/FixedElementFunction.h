@@ -36,7 +36,7 @@ class CFixedElementFunction final : public CFunctionImp {
   explicit CFixedElementFunction(int elementType) : m_elementType(elementType) {}
 
   // Fits the elements through the nodes. The error is left alone; std::invalid_argument when there
-  // are fewer values than nodes.
+  // are fewer values than nodes, and the function stays as it was.
   void Init(const std::vector<double>& x, const std::vector<double>& y, int& error);
 
   // As many coefficients as GetCoefficients() gives; missing ones count as 0.
@@ -57,6 +57,7 @@ class CFixedElementFunction final : public CFunctionImp {
   std::vector<double> GetXValues() const override { return m_x; }
 
  private:
+  void Fit(const std::vector<double>& x, const std::vector<double>& y);
   double ValueAt(double x, int kind, std::int64_t& place) const;
   double MeanLevel() const;
   double HaarValue(double x, std::int64_t interval, int kind) const;

@@ -111,5 +111,13 @@ TEST(FixedElementFunction, AnswersOnGridsWithoutAnInterval) {
   EXPECT_EQ(Fit(CFixedElementFunction::HAAR, {1, 2}, {4, 8}).Value(1.25, 1), 5);
 }
 
+TEST(FixedElementFunction, StaysAsItWasWhenValuesAreMissing) {
+  CFixedElementFunction function(CFixedElementFunction::HAAR);
+  int error = 1;
+  function.Init({0.0, 1.0, 2.0}, {4.0, 4.0, 4.0}, error);
+  EXPECT_THROW(function.Init({0.0, 1.0}, {1.0}, error), std::invalid_argument);
+  EXPECT_NEAR(function.Value(0.5, 1), 4.0, 1e-12);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

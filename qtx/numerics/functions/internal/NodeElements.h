@@ -43,7 +43,7 @@ class CSpec1dLinearElem {
   double Value(double x, internal::CubicCursor& cursor) const {
     const auto& [nodes, values] = m_nodes;
     if (nodes.empty() || x != x) return 0.0;
-    if (x < nodes.front()) return values.front();
+    if (nodes.size() == 1 || x < nodes.front()) return values.front();
     if (x >= nodes.back()) return values.back();
     cursor.place = internal::EnclosingInterval(nodes, x, cursor.place);
     return internal::InterpolateInInterval(nodes, values, cursor.place, x);

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "qtx/numerics/statistics/Ranking.h"
+#include "qtx/numerics/statistics/StatisticalFunctions.h"
 #include "qtx/numerics/statistics/StatisticalTests.h"
 
 namespace ZELM::QTX {
@@ -19,6 +20,10 @@ std::vector<double> Joined(std::vector<double> x, const std::vector<double>& y) 
 }
 
 }  // namespace
+
+bool internal::IsTestable(const std::vector<double>& sample) {
+  return std::ranges::all_of(sample, CStatisticalFunctions::IsFinite);
+}
 
 MidRanks::MidRanks(const std::vector<double>& values) {
   double sumT, sumT3;

@@ -8,6 +8,9 @@ namespace ZELM::QTX {
 
 namespace internal {
 
+// Whether a test can take the values: all are finite, also as CStatisticalFunctions counts.
+bool IsTestable(const std::vector<double>& sample);
+
 // The ranks of values, where equal ones share the mean of theirs.
 struct MidRanks {
   explicit MidRanks(const std::vector<double>& values);

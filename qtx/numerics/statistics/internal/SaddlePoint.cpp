@@ -18,10 +18,14 @@ double StirlingRemainder(double n) {
          CStatisticalFunctions::ChebyshevEval(status, 2.0 * tenth * tenth - 1.0, kSeries, 5) / n;
 }
 
+double LogOfRatio(double a, double b) {
+  return std::isnormal(a / b) ? std::log(a / b) : std::log(a) - std::log(b);
+}
+
 double Deviance(double x, double mean) {
   const double difference = x - mean;
   if (!(std::abs(difference) < 0.1 * (x + mean))) {
-    return (x == 0.0 ? 0.0 : x * std::log(x / mean)) - difference;
+    return (x == 0.0 ? 0.0 : x * LogOfRatio(x, mean)) - difference;
   }
   const double v = difference / (x + mean);
   double sum = difference * v;

@@ -9,6 +9,9 @@ namespace ZELM::QTX::internal {
 // positive n. The one for ln Gamma(n), with n - 1/2, falls short by the same amount.
 double StirlingRemainder(double n);
 
+// ln(a/b), also where the quotient leaves the range of doubles.
+double LogOfRatio(double a, double b);
+
 // x ln(x/mean) + mean - x.
 double Deviance(double x, double mean);
 
