@@ -1,0 +1,92 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <span>
+#include <vector>
+
+#include "qtx/foundation/internal/AscendingAxis.h"
+
+// Ways to bring a spectrum to other masses. Both cursors are asked for one mass after the other,
+// and are fastest when these ascend.
+
+namespace ZELM::QTX::internal {
+
+// An axis that is laid out with a given step has at most this many points.
+inline constexpr double kMostAxisPoints = 1e8;
+
+// Finds masses on an ascending axis, as fractional indices from 0 to the last one.
+class PositionCursor {
+ public:
+  // An interval no wider than this counts as its lower point.
+  static constexpr double kNoWidth = 1e-8;
+
+  explicit PositionCursor(std::span<const double> axis) : m_axis(axis) {}
+
+  double operator()(double mass) {
+    const std::int64_t last = std::ssize(m_axis) - 1;
+    if (last < 1 || !(mass > m_axis.front())) return Remember(0.0);
+    if (!(mass < m_axis.back())) return Remember(last);
+    std::int64_t k = m_place;
+    if (k == kNoPlace || k == last || mass < m_axis[k]) {
+      k = EnclosingInterval(m_axis, mass, k, Closed::kLeft);
+    } else if (mass > m_axis[k + 1]) {
+      k = EnclosingInterval(m_axis, mass, k + 1, Closed::kRight);
+    }
+    const double width = m_axis[k + 1] - m_axis[k];
+    const double part = width > kNoWidth ? (mass - m_axis[k]) / width : 0.0;
+    return Remember(k + (part > 0.0 ? std::min(part, 1.0) : 0.0));
+  }
+
+ private:
+  double Remember(double position) {
+    m_place = static_cast<std::int64_t>(position);
+    return position;
+  }
+
+  std::span<const double> m_axis;
+  std::int64_t m_place = kNoPlace;
+};
+
+inline void FractionalPositions(std::span<const double> axis, std::span<const double> masses,
+                                std::vector<double>& positions) {
+  positions.resize(masses.size());
+  PositionCursor positionOf(axis);
+  for (std::size_t k = 0; k < masses.size(); ++k) positions[k] = positionOf(masses[k]);
+}
+
+// The point at or below a position; one that rounding left just short of a point counts as there.
+inline std::size_t PointBelow(double position) {
+  return static_cast<std::int64_t>(position + 1e-8);
+}
+
+// The strongest intensity of a spectrum within a distance of a mass. Where no point is that near,
+// it is that of the next point above, or of the last one. The spectrum must have a point.
+class StrongestInWindow {
+ public:
+  StrongestInWindow(std::span<const double> x, std::span<const double> y, double halfWidth)
+      : m_x(x), m_y(y), m_halfWidth(halfWidth), m_last(std::min(x.size(), y.size()) - 1) {}
+
+  double operator()(double mass) {
+    const auto isBelowWindow = [&](double x) { return mass - x > m_halfWidth; };
+    if (!(mass >= m_lastMass)) m_low = CountBefore(m_x.first(m_last), m_low, isBelowWindow);
+    m_lastMass = mass;
+    while (m_low < m_last && isBelowWindow(m_x[m_low])) ++m_low;
+
+    double strongest = m_y[m_low];
+    for (std::size_t k = m_low + 1; k <= m_last && m_x[k] - mass <= m_halfWidth; ++k) {
+      strongest = std::max(strongest, m_y[k]);
+    }
+    return strongest;
+  }
+
+ private:
+  std::span<const double> m_x, m_y;
+  double m_halfWidth;
+  std::size_t m_last;
+  std::size_t m_low = 0;
+  double m_lastMass = std::numeric_limits<double>::infinity();
+};
+
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "qtx/spectraseq/internal/stores/VariableAxisStore.h"
+
+namespace ZELM::QTX {
+
+// The store of profile spectra with masses of their own. Its axis is even and covers them all; a
+// spectrum is brought onto it when it is asked for.
+class CVariableProfileSSDImp : public internal::VariableAxisStore {
+ public:
+  explicit CVariableProfileSSDImp(const CSpectraSeqAccess* access) : VariableAxisStore(access) {}
+
+ private:
+  CSpectraSeqDataImp* Copy() const override { return new CVariableProfileSSDImp(*this); }
+  ERRORCODES BuildAxis(double step) override;
+  ERRORCODES Load_yValues(unsigned int i, std::size_t first,
+                          std::span<double> values) const override;
+};
+
+}  // namespace ZELM::QTX
