@@ -47,7 +47,8 @@ Record NaturalElement(const CPerioTab& table, unsigned int atomicNumber) {
   if (records.empty()) return nullptr;
   // D is a standard record too, and sorts before H.
   auto natural = std::ranges::find(records, "H", &CAtoms::GetSym);
-  if (natural == records.end()) natural = std::ranges::find_if(records, &CAtoms::Get_IsStandardAtom);
+  if (natural == records.end())
+    natural = std::ranges::find_if(records, &CAtoms::Get_IsStandardAtom);
   return natural == records.end() ? records.front() : *natural;
 }
 

@@ -18,8 +18,7 @@ class CSumFormulaConversion {
   // Reads the text as CSumFormula does, and answers as ECToAC. A text of which nothing can be read
   // gives an empty composition and QTX_OK.
   CQTXError::ERRORCODES ParseFormula(AC& composition, boost::shared_ptr<CPerioTab> table,
-                                     const std::string& formula,
-                                     SUMFORMULA::SYMBOLTYPE type) const;
+                                     const std::string& formula, SUMFORMULA::SYMBOLTYPE type) const;
 
   // Looks up each symbol. One that the table lacks is added to it as a user-defined atom, or ends
   // the call with a code of CAtoms::SetUserDefinition and the entries before it. Without a table:
