@@ -1,0 +1,97 @@
+#include "qtx/spectraseq/YXNetCDFSSA.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "qtx/testing/AndiFile.h"
+#include "qtx/testing/Calibrators.h"
+#include "qtx/testing/ReaderFacts.h"
+#include "qtx/testing/ScratchFolder.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace internal;
+using testing::AnyOf;
+constexpr auto kLines = ISpectraSeqAccess::LINE_SPECTRUM;
+constexpr auto kProfiles = ISpectraSeqAccess::PROFILE_SPECTRUM;
+
+class AndiFile : public testing::Test {
+ protected:
+  CYXNetCDFSSA Open(ISpectraSeqAccess::E_TypeOfSpectrum type = kLines,
+                    const char* calibrators = nullptr, int maxScans = -1) {
+    return CYXNetCDFSSA(error, ".\\run.cdf", type, calibrators, maxScans);
+  }
+  void WriteWithCalibrators() {
+    HostRun run = SmallRun();
+    run.spectra[0].calibrator = Linear(100, 100);
+    WriteAndiFile("run.cdf", run, {.hasCalibrators = true});
+  }
+
+  ScratchFolder folder;
+  CQTXError::ERRORCODES error;
+  RunSpectrum spectrum;
+};
+
+TEST_F(AndiFile, GivesTheRunThatWasWritten) {
+  ExpectEmptyRun(Open());
+  EXPECT_EQ(error, 303);
+  for (const AndiOptions& options : {AndiOptions{},
+                                     {NcFile::Offset64Bits, ncDouble, true},
+                                     {NcFile::Classic, ncShort, true},
+                                     {NcFile::Classic, ncFloat, false}}) {
+    WriteAndiFile("run.cdf", SmallRun(), options);
+    ExpectSmallRun(Open(kLines, nullptr, 20));
+    EXPECT_EQ(error, 1);
+  }
+  EXPECT_EQ(spectrum.Load(Open(kLines, nullptr, 2), 2), 3015);
+  ExpectEmptyRun(Open(kLines, nullptr, 0));
+}
+
+TEST_F(AndiFile, TakesCalibratorsFromItselfOrFromAText) {
+  WriteAndiFile("run.cdf", SmallRun());
+  EXPECT_EQ(spectrum.Load(Open(kProfiles), 0), 3011);
+  WriteWithCalibrators();
+  EXPECT_EQ(spectrum.Load(Open(kProfiles), 0), 1);
+  EXPECT_EQ(spectrum.calibrator.IndexToMass(1), 200);
+  EXPECT_EQ(spectrum.Load(Open(kProfiles), 1), 100);
+
+  const std::string text = (std::ostringstream() << Linear(7, 1)).str();
+  folder.Write("lines.dat", text + "\r\n" + text.substr(0, text.size() / 2) + "\r\n");
+  const CYXNetCDFSSA reader = Open(kProfiles, "lines.dat");
+  EXPECT_EQ(spectrum.Load(reader, 0), 1);
+  EXPECT_EQ(spectrum.calibrator.IndexToMass(1), 8);
+  EXPECT_EQ(spectrum.Load(reader, 1), 3011);
+  EXPECT_EQ(spectrum.Load(reader, 2), 1);
+}
+
+TEST_F(AndiFile, NeverInventsWhatWasCutOff) {
+  WriteAndiFile("run.cdf", SmallRun());
+  const std::string bytes = folder.Read("run.cdf");
+  for (std::size_t size = 0; size < bytes.size(); ++size) {
+    folder.Write("run.cdf", bytes.substr(0, size));
+    const CYXNetCDFSSA reader = Open();
+    EXPECT_THAT(error, AnyOf(1, 303, 3014));
+    EXPECT_THAT(spectrum.Load(reader, 2), AnyOf(3011, 3015));
+    EXPECT_EQ(spectrum.Load(reader, 1) == 1, size + 16 >= bytes.size());
+  }
+}
+
+TEST_F(AndiFile, AnswersEveryAlteredByteWithACode) {
+  WriteWithCalibrators();
+  const std::string bytes = folder.Read("run.cdf");
+  for (std::size_t i = 0; i < bytes.size(); ++i) {
+    for (const int value : {0x00, 0x7f, 0xff, bytes[i] + 1}) {
+      std::string altered = bytes;
+      altered[i] = value;
+      folder.Write("run.cdf", altered);
+      const CYXNetCDFSSA reader = Open(kProfiles);
+      ASSERT_THAT(error, AnyOf(1, 303, 3014));
+      for (const unsigned int scan : {0, 2}) spectrum.Load(reader, scan);
+      ASSERT_LT(spectrum.x.capacity(), bytes.size());
+    }
+  }
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
