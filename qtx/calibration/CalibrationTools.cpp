@@ -29,7 +29,10 @@ unsigned int WholePoints(double points, unsigned int fewest) {
 class PeakSpan {
  public:
   PeakSpan(const CCalibrator& calibrator, double resolution, double lowMass, double highMass)
-      : m_calibrator(calibrator), m_resolution(resolution), m_lowMass(lowMass) {
+      : m_calibrator(calibrator),
+        m_resolution(resolution),
+        m_lowMass(lowMass),
+        m_highMass(highMass) {
     constexpr double kStep = 10.0;
     const auto pointsPerMass = [&](double mass) {
       return (calibrator.MassToDIndex(mass + kStep) - calibrator.MassToDIndex(mass)) / kStep;
@@ -45,15 +48,20 @@ class PeakSpan {
   // The mass at which a peak spans that many points, within a tenth of a point. Where the span
   // jumps, the place of the jump.
   double MassOf(double points) const {
-    constexpr int kMostSteps = 1000;
+    constexpr int kMostSteps = 200;
     constexpr double kSmallestStep = 1e-9;
-    double mass = m_lowMass + (points - m_pointsAtLow) / m_slope;
+    double mass = std::clamp(m_lowMass + (points - m_pointsAtLow) / m_slope, m_lowMass, m_highMass);
     double step = 10.0;
+    bool isPassed = false;  // the steps grow until they have passed the mass, and shrink from then
     for (int i = 0; i < kMostSteps && std::abs(step) > kSmallestStep; ++i) {
       const double excess = Measure(mass) - points;
       if (!(std::abs(excess) > 0.1)) break;
-      if (excess > 0.0 ? step > 0.0 : step < 0.0) step *= i == 0 ? -1.0 : -0.5;
-      mass += step;
+      isPassed |= i > 0 && (excess > 0.0) == (step > 0.0);
+      step = std::copysign(i == 0 ? step : isPassed ? 0.5 * step : 2.0 * step, -excess);
+      const double next = std::clamp(mass + step, m_lowMass, m_highMass);
+      if (next == mass) break;
+      step = next - mass;
+      mass = next;
     }
     return mass;
   }
@@ -68,6 +76,7 @@ class PeakSpan {
   const CCalibrator& m_calibrator;
   double m_resolution;
   double m_lowMass;
+  double m_highMass;
   double m_pointsAtLow;
   double m_pointsAtHigh;
   double m_slope;
@@ -91,6 +100,8 @@ CQTXError::ERRORCODES CCalibrationTools::CalcPointWidth(
     std::vector<unsigned int>& segments, std::vector<unsigned int>& pointWidths) const {
   if (last <= first) return CQTXError::QTX_ARRAYSIZE;
   const double range = MassAt(calibrator, last) - MassAt(calibrator, first);
+  const ERRORCODES error = calibrator.GetCalibrationError();
+  if (error != CQTXError::QTX_OK) return error;
   const double points = range == 0.0 ? 0.0 : (last - first) * peakWidth / range;
   segments = {first, last};
   pointWidths = {WholePoints(points, kFewestPoints)};

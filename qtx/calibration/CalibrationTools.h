@@ -27,7 +27,8 @@ class CCalibrationTools {
                              const CCalibrator& to) const;
 
   // The mass, width and area of a peak, or of all peaks of a list; what is not known stays unknown.
-  // A list of columns without masses gives CALIBRATOR_EMPTYTAG, other results stay as they are.
+  // A list of columns without masses gives CALIBRATOR_EMPTYTAG, other results stay as they are. A
+  // peak that cannot be converted ends the work with its code.
   ERRORCODES Recalibrate(tagPeakFinderResult& peak, const CCalibrator& from,
                          const CCalibrator& to) const;
   ERRORCODES Recalibrate(CResult& result, const CCalibrator& from, const CCalibrator& to) const;
@@ -55,10 +56,6 @@ class CCalibrationTools {
                             double resolution, unsigned int minPoints,
                             std::vector<unsigned int>& segments,
                             std::vector<unsigned int>& pointWidths) const;
-
- private:
-  // If the result is a CKirnResult.
-  void RecalibratePatterns(CResult& result, const CCalibrator& from, const CCalibrator& to) const;
 };
 
 }  // namespace ZELM::QTX

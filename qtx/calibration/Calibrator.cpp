@@ -286,7 +286,13 @@ void CCalibrator::ApplyRawBounds(double low, double high) {
 }
 
 void CCalibrator::SetKWBData(const CKWBData& data) {
-  Guarded(kNeedsStrategy, [&] { m_strategy->SetKWBData(data); });
+  Guarded(kNeedsStrategy, [&] {
+    m_strategy->SetKWBData(data);
+    if (m_error == CQTXError::CALIBRATOR_DATAINVALID ||
+        data.CheckCalibData() != CQTXError::QTX_OK) {
+      RecheckConstants();
+    }
+  });
 }
 
 CKWBData* CCalibrator::GetKWBData() const {

@@ -20,7 +20,7 @@ class CResult;
 struct tagKirnFinderResult;
 struct tagPeakFinderResult;
 
-// Turns the places of a spectrum into masses and back, for every kind of instrument:
+// Turns the indices of a spectrum into masses and back, for every kind of instrument:
 //
 //   CTOFCalibrationConstants constants;  // from the instrument
 //   ...
@@ -43,8 +43,8 @@ class CCalibrator : public ICalibSerialization,
                     public IRefCalibSerialization,
                     public ICalibTransformation {
  public:
-  // What a calibration adjusts. The modes are those of time-of-flight spectra; other types fit all
-  // they have, or give further numbers a meaning of their own.
+  // What a calibration adjusts. Modes without a remark on the type are those of time-of-flight
+  // spectra; ICR, ion-trap, linear and VAUL calibrations answer them with the one fit they have.
   enum ENUM_CALIB_MODE : int {
     CALIB_DEFAULT = 0,
     CALIB_OFFSET = 1,
@@ -56,12 +56,32 @@ class CCalibrator : public ICalibSerialization,
     CALIB_QUADRATIC_ELSE_OFFSET = 5,
     CALIB_QUADRATIC_ELSE_SCALE = 6,
     CALIB_QUADRATIC_KEEP_OFFSET = 7,
+    // ICR: one factor for all masses, or one shift for all frequencies.
+    CALIB_COMMON_SCALE = 8,
+    CALIB_COMMON_SHIFT = 9,
+    // VAUL2: by the flight times of a peptide's own fragments, the parent last; takes no masses.
+    CALIB_PEPTIDE_FRAGMENTS = 10,
     CALIB_STRICTLY_LINEAR = 11,  // drops the quadratic term
     CALIB_SHIFT_RAW = 12,        // by the mean deviation
     CALIB_SCALE_RAW = 13,        // by the ratio of the means
+    // TOF2, whose law also has a cubic term and an offset of all masses. With too few reference
+    // masses the modes fall back on simpler ones. Those from 15 to 18 use weights.
+    CALIB_ALL_THAT_FITS = 14,  // as CALIB_DEFAULT: all constants that the masses determine
+    CALIB_QUADRATIC_AND_MASS_OFFSET = 15,
+    CALIB_CUBIC_AND_MASS_OFFSET = 16,
+    CALIB_CUBIC = 17,
+    CALIB_MASS_OFFSET = 18,
+    // These drop the mass offset and the cubic term.
+    CALIB_DEFAULT_WITHOUT_MASS_OFFSET = 19,
+    CALIB_LINEAR_WITHOUT_MASS_OFFSET = 20,
+    CALIB_QUADRATIC_WITHOUT_MASS_OFFSET = 21,
   };
-  // How a calibrator follows a reference; the numbers are those of the calibration type.
-  enum ENUM_ADAPT_MODE : int {};
+  // What a temperature-compensated calibrator takes from a reference. Other types always take the
+  // constants and the KWB correction.
+  enum ENUM_ADAPT_MODE : int {
+    ADAPT_KWB_CORRECTION = 0,
+    ADAPT_TO_TEMPERATURE = 1,  // the constants as well, brought to its own temperatures
+  };
 
   // A calibrator without constants, of a type of CCalibrationConstants::E_CALIB_CLASSES.
   CCalibrator() : CCalibrator(CCalibrationConstants::NO_CALIBRATION) {}
@@ -171,6 +191,16 @@ class CCalibrator : public ICalibSerialization,
   void GetMainCalibConstants(double& a, double& b, double& c) const;
   void SetCalibMode(int baseMode);
 
+  // Takes over the calibration of a reference and keeps its own data axis, and with it what else
+  // belongs to the measurement: temperatures, total ion current, parent mass. A reference of
+  // another type gives CALIBRATOR_TYPE_MISMATCH, except that a temperature-compensated TOF
+  // calibrator follows such a TOF2 reference, without its index offset.
+  ERRORCODES AdaptToReference(const CCalibrator& reference, ENUM_ADAPT_MODE mode);
+  // Makes the current constants and temperatures the reference state of a temperature-compensated
+  // calibrator, with the temperature coefficients of the reference. CALIBRATOR_NOTINIT when that
+  // has none. Writes the types of both to the standard output.
+  ERRORCODES PromoteToReference(const CCalibrator& reference);
+
   // The saved constants.
   void SaveCalibConstants();
   void RestoreCalibConstants();
@@ -212,7 +242,7 @@ class CCalibrator : public ICalibSerialization,
                              double tolerance) const;
 
   // The KWB correction turns the masses of the calibration into precise ones. Every conversion
-  // includes it while it is in use.
+  // includes it while it is in use; one that is in use and not usable is CALIBRATOR_DATAINVALID.
   void SetKWBData(const CKWBData& data);
   CKWBData* GetKWBData() const;  // a copy, owned by the caller, or null
   void SetKWBUse(bool use);
@@ -305,9 +335,10 @@ class CCalibrator : public ICalibSerialization,
   double IndexWidthBetween(double lowMass, double highMass) const;
   double IndexWidthWithinLimits(double mass, double massWidth) const;
   double IndexWidthFromStart(double mass, double massWidth) const;
+  // Calls with the change from the saved to the current constants (CalibratorChange.h).
   template <class Call>
-  ERRORCODES WithSavedConstants(Call call);
-  void RecalibratePatterns(CResult& result);  // if it is a CKirnResult
+  ERRORCODES FromSavedConstants(Call call);
+  ERRORCODES AdaptTOFToTOF2Reference(const CCalibrator& reference, ENUM_ADAPT_MODE mode);
   template <class Place>
   ERRORCODES CalcErrorsInPPM(const std::vector<Place>& places, const std::vector<double>& refMass,
                              std::vector<double>& errorsPPM) const;
@@ -327,10 +358,14 @@ class CCalibrator : public ICalibSerialization,
     int min = std::numeric_limits<int>::min();
     int max = std::numeric_limits<int>::max();
 
+    // Limits may have been given in either order.
+    int Lower() const { return min < max ? min : max; }
+    int Upper() const { return min < max ? max : min; }
+
     template <class Index>
     Index Clamp(Index index) const {
       if (!isSet) return index;
-      return index < min ? min : index > max ? max : index;
+      return index < Lower() ? Lower() : index > Upper() ? Upper() : index;
     }
     template <class Index>
     void Clamp(std::vector<Index>& indices) const {

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <numeric>
+#include <limits>
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/internal/CalibratorGuard.h"
@@ -71,6 +71,7 @@ CQTXError::ERRORCODES CCalibrator::RawToIndex(const std::vector<double>& raw,
 CQTXError::ERRORCODES CCalibrator::RawToDIndex(const std::vector<double>& raw,
                                                std::vector<double>& index) const {
   return GuardedVector(raw, index, [&] {
+    index.resize(raw.size());
     m_strategy->RawToDIndex(raw, index);
     m_limits.Clamp(index);
     return GetCalibrationError();
@@ -117,20 +118,12 @@ CQTXError::ERRORCODES CCalibrator::IndexToMass(int first, int last,
   return Guarded(
       kNeedsSuccess | kRecordsException,
       [&] {
-        // In blocks, which keep a wide range from taking three times its memory.
-        constexpr std::int64_t kBlock = 1 << 12;
-        std::vector<int> indices;
-        std::vector<double> masses;
-        for (std::int64_t begin = low; begin <= high; begin += kBlock) {
-          indices.resize(std::min(kBlock, high - begin + 1));
-          std::iota(indices.begin(), indices.end(), static_cast<int>(begin));
-          if (IndexToMass(indices, masses) != CQTXError::QTX_OK) break;
-          if (begin == low) {
-            mass.clear();
-            mass.reserve(count);
-          }
-          mass.insert(mass.end(), masses.begin(), masses.end());
-        }
+        // In place, so that a wide range takes its memory only once.
+        mass.resize(count);
+        for (std::size_t i = 0; i < count; ++i) mass[i] = static_cast<int>(low + i);
+        m_error = m_strategy->DIndexToRaw(mass, mass);
+        if (m_error == CQTXError::QTX_OK) return m_error = m_strategy->RawToMass(mass, mass);
+        mass.assign(count, 0.0);
         return m_error;
       },
       [&] {
@@ -178,8 +171,11 @@ double CCalibrator::IndexWidthBetween(double lowMass, double highMass) const {
 // The interval around the mass, moved to lie within the index limits. A width of nothing is one
 // point.
 double CCalibrator::IndexWidthWithinLimits(double mass, double massWidth) const {
+  constexpr IndexLimits kNone;
+  constexpr double kUnbounded = std::numeric_limits<double>::infinity();
   const auto [lowest, highest] =
-      std::minmax({IndexToMass(m_limits.min), IndexToMass(m_limits.max)});
+      std::minmax({m_limits.Lower() == kNone.min ? -kUnbounded : IndexToMass(m_limits.Lower()),
+                   m_limits.Upper() == kNone.max ? kUnbounded : IndexToMass(m_limits.Upper())});
   const double low = mass - 0.5 * massWidth;
   const double high = mass + 0.5 * massWidth;
 
@@ -187,7 +183,7 @@ double CCalibrator::IndexWidthWithinLimits(double mass, double massWidth) const 
   if (low >= lowest && high <= highest) {
     indexWidth = IndexWidthBetween(low, high);
   } else if (lowest + massWidth > highest) {
-    const double points = static_cast<double>(m_limits.max) - m_limits.min - 1.0;
+    const double points = static_cast<double>(m_limits.Upper()) - m_limits.Lower() - 1.0;
     indexWidth = highest > lowest ? massWidth * points / (highest - lowest) : 0.0;
   } else if (low < lowest) {
     indexWidth = IndexWidthBetween(lowest, lowest + massWidth);

@@ -21,6 +21,15 @@ class CTOFCalibrationConstants
  public:
   static constexpr double kMassFactorScale = 1e12;
 
+  CTOFCalibrationConstants() = default;
+  CTOFCalibrationConstants(double delay, double sampleInterval, double timeOffset,
+                           double massFactor, double quadraticTerm)
+      : m_dDelay(delay),
+        m_dSampleInterval(sampleInterval),
+        m_dTimeOffset(timeOffset),
+        m_dMassFactor(massFactor),
+        m_dQuadraticTerm(quadraticTerm) {}
+
   void Write(std::ostream& out) const override;
   void Read(std::istream& in) override;
 

@@ -19,8 +19,7 @@ namespace {
 
 // By how much areas grow when the window of the pattern is unknown: like the width of the peak, or
 // like a small one at its mass.
-template <class Calibration>
-double GrowthOfWidths(Calibration& calibration, const tagKirnFinderResult& peak) {
+double GrowthOfWidths(const CalibratorChange& calibration, const tagKirnFinderResult& peak) {
   constexpr double kSmallWidth = 0.001;
   const double oldWidth =
       peak.m_bWidth && std::abs(peak.m_dWidth) > 1e-12 ? peak.m_dWidth : kSmallWidth;
@@ -29,9 +28,7 @@ double GrowthOfWidths(Calibration& calibration, const tagKirnFinderResult& peak)
   return width / oldWidth;
 }
 
-// Calibration is a CCalibrator, with its saved and its current constants, or a CalibratorChange.
-template <class Calibration>
-CQTXError::ERRORCODES RecalibratePattern(Calibration& calibration, tagKirnFinderResult& peak) {
+CQTXError::ERRORCODES RecalibratePattern(const CalibratorChange& calibration, tagKirnFinderResult& peak) {
   const double oldMass = peak.m_dMass;
   const bool hasWindow = peak.m_bStartIndexPattern && peak.m_bEndIndexPattern;
   const double growth = hasWindow ? 1.0 : GrowthOfWidths(calibration, peak);
@@ -69,15 +66,8 @@ CQTXError::ERRORCODES RecalibratePattern(Calibration& calibration, tagKirnFinder
 }  // namespace
 
 CQTXError::ERRORCODES CCalibrator::RecalibrateResultTags(tagKirnFinderResult& peak) {
-  return Guarded(kNeedsSuccess | kRecordsException, [&] {
-    return peak.m_bMass ? RecalibratePattern(*this, peak) : CQTXError::CALIBRATOR_EMPTYTAG;
-  });
-}
-
-void CCalibrator::RecalibratePatterns(CResult& result) {
-  if (auto* patterns = dynamic_cast<CKirnResult*>(&result)) {
-    for (tagKirnFinderResult& peak : patterns->GetResultRef()) RecalibrateResultTags(peak);
-  }
+  if (!peak.m_bMass && m_error == CQTXError::QTX_OK) return CQTXError::CALIBRATOR_EMPTYTAG;
+  return FromSavedConstants([&](const auto& change) { return RecalibratePattern(change, peak); });
 }
 
 CQTXError::ERRORCODES CCalibrationTools::Recalibrate(tagKirnFinderResult& peak,
@@ -87,11 +77,14 @@ CQTXError::ERRORCODES CCalibrationTools::Recalibrate(tagKirnFinderResult& peak,
   return RecalibratePattern(change, peak);
 }
 
-void CCalibrationTools::RecalibratePatterns(CResult& result, const CCalibrator& from,
-                                            const CCalibrator& to) const {
+CQTXError::ERRORCODES CalibratorChange::RecalibratePatterns(CResult& result) const {
   if (auto* patterns = dynamic_cast<CKirnResult*>(&result)) {
-    for (tagKirnFinderResult& peak : patterns->GetResultRef()) Recalibrate(peak, from, to);
+    for (tagKirnFinderResult& peak : patterns->GetResultRef()) {
+      const ERRORCODES error = RecalibratePattern(*this, peak);
+      if (error != CQTXError::QTX_OK) return error;
+    }
   }
+  return GetCalibrationError();
 }
 
 }  // namespace ZELM::QTX

@@ -16,9 +16,8 @@ using namespace internal;
 
 namespace {
 
-// Calibration is a CCalibrator, with its saved and its current constants, or a CalibratorChange.
-template <class Calibration>
-CQTXError::ERRORCODES RecalibratePeak(Calibration& calibration, tagPeakFinderResult& peak) {
+CQTXError::ERRORCODES RecalibratePeak(const CalibratorChange& calibration,
+                                      tagPeakFinderResult& peak) {
   const double oldMass = peak.m_dMass;
   const double oldWidth = peak.m_dWidth;
   auto error = calibration.GetCalibrationError();
@@ -58,8 +57,8 @@ CQTXError::ERRORCODES RecalibrateRows(const PeakValue<double>& value, CSumPeakFi
   return error;
 }
 
-template <class Calibration>
-CQTXError::ERRORCODES RecalibrateColumns(Calibration& calibration, CSumPeakFinderResult& peaks) {
+CQTXError::ERRORCODES RecalibrateColumns(const CalibratorChange& calibration,
+                                         CSumPeakFinderResult& peaks) {
   if (!peaks.m_bMass) return CQTXError::CALIBRATOR_EMPTYTAG;
   std::vector<double> oldMasses = peaks.m_dMass;
   auto error = calibration.RecalibrateMasses(peaks.m_dMass);
@@ -80,27 +79,32 @@ CQTXError::ERRORCODES RecalibrateColumns(Calibration& calibration, CSumPeakFinde
   return error;
 }
 
+// Ends at the first peak that cannot be converted.
+CQTXError::ERRORCODES RecalibrateList(const CalibratorChange& change, CResult& result) {
+  CQTXError::ERRORCODES error = change.GetCalibrationError();
+  if (error != CQTXError::QTX_OK) return error;
+  if (auto* peaks = AsExactly<CPeakFinderResult>(result)) {
+    for (tagPeakFinderResult& peak : peaks->GetResultRef()) {
+      error = RecalibratePeak(change, peak);
+      if (error != CQTXError::QTX_OK) break;
+    }
+  } else if (auto* columns = AsExactly<CSumPeakFinderResult>(result)) {
+    error = RecalibrateColumns(change, *columns);
+  } else {
+    error = change.RecalibratePatterns(result);
+  }
+  return error;
+}
+
 }  // namespace
 
 CQTXError::ERRORCODES CCalibrator::RecalibrateResultTags(tagPeakFinderResult& peak) {
-  return Guarded(kNeedsSuccess | kRecordsException, [&] {
-    if (!peak.m_bMass) return CQTXError::CALIBRATOR_EMPTYTAG;
-    return RecalibratePeak(*this, peak);
-  });
+  if (!peak.m_bMass && m_error == CQTXError::QTX_OK) return CQTXError::CALIBRATOR_EMPTYTAG;
+  return FromSavedConstants([&](const auto& change) { return RecalibratePeak(change, peak); });
 }
 
 CQTXError::ERRORCODES CCalibrator::RecalibrateResult(CResult& result) {
-  return Guarded(kNeedsSuccess | kRecordsException, [&] {
-    if (auto* peaks = AsExactly<CPeakFinderResult>(result)) {
-      for (tagPeakFinderResult& peak : peaks->GetResultRef()) RecalibrateResultTags(peak);
-    } else if (auto* columns = AsExactly<CSumPeakFinderResult>(result)) {
-      const ERRORCODES error = RecalibrateColumns(*this, *columns);
-      if (error != CQTXError::QTX_OK) return error;
-    } else {
-      RecalibratePatterns(result);
-    }
-    return GetCalibrationError();
-  });
+  return FromSavedConstants([&](const auto& change) { return RecalibrateList(change, result); });
 }
 
 CQTXError::ERRORCODES CCalibrator::FindCalibMasses(const std::vector<double>& intensities,
@@ -146,17 +150,7 @@ CQTXError::ERRORCODES CCalibrationTools::Recalibrate(tagPeakFinderResult& peak,
 
 CQTXError::ERRORCODES CCalibrationTools::Recalibrate(CResult& result, const CCalibrator& from,
                                                      const CCalibrator& to) const {
-  const CalibratorChange change(from, to);
-  const ERRORCODES error = change.GetCalibrationError();
-  if (error != CQTXError::QTX_OK) return error;
-  if (auto* peaks = AsExactly<CPeakFinderResult>(result)) {
-    for (tagPeakFinderResult& peak : peaks->GetResultRef()) RecalibratePeak(change, peak);
-  } else if (auto* columns = AsExactly<CSumPeakFinderResult>(result)) {
-    return RecalibrateColumns(change, *columns);
-  } else {
-    RecalibratePatterns(result, from, to);
-  }
-  return error;
+  return RecalibrateList(CalibratorChange(from, to), result);
 }
 
 }  // namespace ZELM::QTX

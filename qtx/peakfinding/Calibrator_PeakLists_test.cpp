@@ -4,6 +4,7 @@
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/SmoothingResult.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
@@ -133,6 +134,16 @@ TEST(FindCalibMasses, FindsNothingWithoutFragmentSpectra) {
 
   EXPECT_EQ(find(kFrom), CQTXError::QTX_OK);
   EXPECT_TRUE(expected.empty() && found.empty() && peaks.empty());
+}
+
+TEST(CalibratorPeakLists, APeakWithoutNewMassIsReported) {
+  const CCalibrator from(CTOFCalibrationConstants(0.0, 1.0, 0.0, 1e6, 0.0));
+  const CCalibrator to(CTOFCalibrationConstants(0.0, 1.0, 0.0, 1e6, -10.0));  // ends at mass 625
+  tagPeakFinderResult peak;
+  peak.Set_Mass(1000.0);
+  CPeakFinderResult peaks;
+  peaks.push_back_PeakItem(peak);
+  EXPECT_EQ(CCalibrationTools().Recalibrate(peaks, from, to), CQTXError::CALIBRATOR_PARAMETER);
 }
 
 }  // namespace

@@ -28,9 +28,9 @@ namespace ZELM::QTX::internal {
 // What only some types have, such as reference blobs or constants to tune by hand, CCalibratorImp
 // refuses until Self overrides it.
 //
-// Every new set of constants goes through SetCalibConstants(), restored and switched ones as well.
-// A type that leaves a part of its work to a calibrator of another type extends this function and
-// SetIndexOffset() to pass both on, and GetCalibrationError() to report the errors of the other.
+// Every new set of constants goes through ApplyConstants(), restored and switched ones as well. A
+// type that derives anything from its constants overrides this function. InnerCalibrationType does,
+// for the types that leave a part of their work to another type.
 //
 // CalibrationType_test.cpp has a complete small type.
 template <class Self, class Constants>
@@ -75,7 +75,7 @@ class CalibrationType : public CCalibratorImp {
   }
 
   ERRORCODES AdaptToReference(CCalibrator& calibrator, const CCalibrator& reference,
-                              CCalibrator::ENUM_ADAPT_MODE) override {
+                              CCalibrator::ENUM_ADAPT_MODE mode) override {
     if (calibrator.GetStrategyID() != reference.GetStrategyID()) {
       return CQTXError::CALIBRATOR_TYPE_MISMATCH;
     }
@@ -85,7 +85,7 @@ class CalibrationType : public CCalibratorImp {
     adapted.SetAxisFrom(m_current);
     const std::unique_ptr<CKWBData> correction(reference.GetKWBData());
     if (correction) SetKWBData(*correction);
-    SetCalibConstants(adapted);
+    Adopt(adapted, mode);
     return CQTXError::QTX_OK;
   }
 
@@ -96,27 +96,42 @@ class CalibrationType : public CCalibratorImp {
       throw std::bad_cast();
     }
     m_current = *own;
-    SetCalibrated(true);
-    SetCalibrationError(CheckCalibData());
+    ApplyConstants();
   }
   CCalibrationConstants* GetCalibConstants() const override { return m_current.Copy(); }
   void GetCalibConstants(CCalibrationConstants* target) const override {
     CopyTo(target, m_current);
   }
   const CCalibrationConstants* GetCalibConstantsRef() const override { return &m_current; }
-  ERRORCODES CheckCalibData() const override { return m_current.CheckCalibData(); }
+  ERRORCODES CheckCalibData() const override {
+    const ERRORCODES verdict = m_current.CheckCalibData();
+    return verdict == CQTXError::QTX_OK ? GetKWBData().CheckCalibData() : verdict;
+  }
 
   void GetSavedCalibConstants(CCalibrationConstants* target) const override {
     CopyTo(target, m_saved);
   }
   void SaveCalibConstants() override { m_saved = m_current; }
-  void RestoreCalibConstants() override { SetCalibConstants(m_saved); }
+  void RestoreCalibConstants() override {
+    SetCalibConstants(m_saved);
+    SetCalibrated(true);
+  }
   void SwitchCalibConstants() override {
     std::swap(m_current, m_saved);
-    SetCalibConstants(m_current);
+    ApplyConstants();
   }
 
  protected:
+  // Puts m_current in force, and leaves the verdict on it in the error state.
+  virtual void ApplyConstants() {
+    SetCalibrated(true);
+    SetCalibrationError(CheckCalibData());
+  }
+  // Follows a reference, whose constants have been given this strategy's data axis.
+  virtual void Adopt(const Constants& reference, CCalibrator::ENUM_ADAPT_MODE) {
+    SetCalibConstants(reference);
+  }
+
   void SetBaseCalibMode(int mode) override { m_current.m_nCalibMode = mode; }
   int GetBaseCalibMode() const override { return m_current.m_nCalibMode; }
 
@@ -144,9 +159,9 @@ class CalibrationType : public CCalibratorImp {
   Constants m_current;
   Constants m_saved;
 
- private:
   const Self& AsSelf() const { return static_cast<const Self&>(*this); }
 
+ private:
   static void CopyTo(CCalibrationConstants* target, const Constants& constants) {
     if (auto* same = dynamic_cast<Constants*>(target)) *same = constants;
   }

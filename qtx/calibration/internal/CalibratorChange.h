@@ -28,6 +28,9 @@ class CalibratorChange {
                               const std::vector<double>& endDIndex,
                               std::vector<double>& areas) const;
 
+ // The records of a CKirnResult; other results stay as they are. The body is in kirn/.
+  ERRORCODES RecalibratePatterns(CResult& result) const;
+
  private:
   const CCalibrator& m_from;
   const CCalibrator& m_to;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/calibration/internal/CalibratorChange.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 #include "qtx/foundation/QTXBaseException.h"
 
 // The guards of CCalibrator, for the sources that define its members.
@@ -46,6 +48,20 @@ CQTXError::ERRORCODES CCalibrator::GuardedVector(const std::vector<From>& from, 
   return Guarded(kNeedsSuccess | kRecordsException, call, [&] {
     to.assign(from.size(), To());
     return m_error;
+  });
+}
+
+template <class Call>
+CQTXError::ERRORCODES CCalibrator::FromSavedConstants(Call call) {
+  return Guarded(kNeedsSuccess | kRecordsException, [&] {
+    ClearCalibrationError();  // of a conversion before, whose outcome nobody asked for
+    CCalibrator before(*this);
+    before.m_limits = m_limits;
+    before.m_strategy->RestoreCalibConstants();
+    const internal::CalibratorChange change(before, *this);
+    const ERRORCODES result = call(change);
+    m_error = change.GetCalibrationError();
+    return result;
   });
 }
 

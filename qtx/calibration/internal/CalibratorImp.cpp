@@ -74,14 +74,14 @@ bool CCalibratorImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_
 
 bool CCalibratorImp::Calibrate(const CCalibrator& calibrator, const std::vector<int>& index,
                                const std::vector<double>& mass) {
-  std::vector<double> raw;
-  ConvertEach(index, raw, [this](int i) { return IndexToRaw(i); });
-  return m_isCalibrated = Calibrate(calibrator, raw, mass);
+  return CalibrateDIndex(calibrator, std::vector<double>(index.begin(), index.end()), mass);
 }
 
 bool CCalibratorImp::CalibrateDIndex(const CCalibrator& calibrator,
                                      const std::vector<double>& index,
                                      const std::vector<double>& mass) {
+  // A calibration that was refused has left the data axis as it was.
+  if (m_hasHadConstants && m_error == CQTXError::CALIBRATOR_NOTINIT) m_error = CheckCalibData();
   std::vector<double> raw;
   ConvertEach(index, raw, [this](double i) { return DIndexToRaw(i); });
   return m_isCalibrated = Calibrate(calibrator, raw, mass);
@@ -139,9 +139,22 @@ bool CCalibratorImp::CheckIndexRange(unsigned int first, unsigned int last,
   return true;
 }
 
+void CCalibratorImp::SetKWBData(const CKWBData& data) {
+  m_correction.SetData(data);
+  RecheckCorrection();
+}
+
 void CCalibratorImp::SetKWBUse(bool use) {
   m_correction.SetUse(use);
-  if (m_error == CQTXError::QTX_OK) m_error = m_correction.Data().CheckCalibData();
+  RecheckCorrection();
+}
+
+void CCalibratorImp::RecheckCorrection() {
+  if (m_error == CQTXError::QTX_OK) {
+    m_error = GetKWBData().CheckCalibData();
+  } else if (m_error == CQTXError::CALIBRATOR_DATAINVALID) {
+    m_error = CheckCalibData();
+  }
 }
 
 void CCalibratorImp::PreciseMassToMass(std::vector<double>& masses) const {

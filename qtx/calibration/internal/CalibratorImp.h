@@ -113,7 +113,7 @@ class CCalibratorImp : public IRefCalibKey {
   virtual CCalibrationConstants* GetCalibConstants() const = 0;  // a copy, owned by the caller
   virtual void GetCalibConstants(CCalibrationConstants* target) const = 0;
   virtual const CCalibrationConstants* GetCalibConstantsRef() const = 0;
-  virtual ERRORCODES CheckCalibData() const = 0;
+  virtual ERRORCODES CheckCalibData() const = 0;  // also judges a KWB correction in use
   virtual void SetMainCalibConstants(double a, double b, double c, int mode) = 0;
   virtual void GetMainCalibConstants(double& a, double& b, double& c, int& mode) const = 0;
 
@@ -158,7 +158,7 @@ class CCalibratorImp : public IRefCalibKey {
   // Whether the masses of the indices first to last increase strictly.
   bool CheckIndexRange(unsigned int first, unsigned int last, const CCalibrator& calibrator) const;
 
-  void SetKWBData(const CKWBData& data) { m_correction.SetData(data); }
+  void SetKWBData(const CKWBData& data);
   const CKWBData& GetKWBData() const { return m_correction.Data(); }
   void SetKWBUse(bool use);
   bool KWB_IsSet() const { return m_correction.IsSet(); }
@@ -221,14 +221,15 @@ class CCalibratorImp : public IRefCalibKey {
     return 0.0;
   }
 
-  // Converts every element, unless an error stands in the way; records and returns that.
+  // Converts every element, unless an error stands in the way: that is recorded and returned, and
+  // leaves zeros.
   template <class In, class Out, class Convert>
   ERRORCODES ConvertUnless(ERRORCODES obstacle, const std::vector<In>& in, std::vector<Out>& out,
                            Convert convert) const {
     if (obstacle == CQTXError::QTX_OK) {
       internal::ConvertEach(in, out, convert);
     } else {
-      m_error = obstacle;
+      out.assign(in.size(), Out(Refuse(obstacle)));
     }
     return obstacle;
   }
@@ -245,15 +246,20 @@ class CCalibratorImp : public IRefCalibKey {
     return raw.size() == mass.size() && !raw.empty();
   }
 
-  void SetCalibrated(bool isCalibrated) { m_isCalibrated = isCalibrated; }
+  void SetCalibrated(bool isCalibrated) {
+    m_isCalibrated = isCalibrated;
+    m_hasHadConstants |= isCalibrated;
+  }
 
  private:
+  void RecheckCorrection();
   void AppendCorrectionAndModes(Blob& blob) const;
   void ReadExtension(internal::LittleEndianReader& reader, bool isReference);
 
   internal::KWBCorrection m_correction;
   mutable ERRORCODES m_error = CQTXError::CALIBRATOR_NOTINIT;
   bool m_isCalibrated = false;
+  bool m_hasHadConstants = false;
   int m_indexOffset = 0;
 };
 

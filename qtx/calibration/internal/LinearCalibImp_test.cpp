@@ -83,7 +83,7 @@ TEST(LinearCalibration, AFlatLineConvertsNothing) {
   calibrator.ClearCalibrationError();
   std::vector<double> values = {1.0};
   EXPECT_EQ(calibrator.IndexToMass(3, 4, values), CQTXError::CALIBRATOR_PARAMETER);
-  EXPECT_THAT(values, ElementsAre(1.0));
+  EXPECT_THAT(values, ElementsAre(0.0, 0.0));
 }
 
 TEST(LinearCalibration, StartsAtTheLowerRawBound) {

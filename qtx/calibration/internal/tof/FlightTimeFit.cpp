@@ -66,7 +66,7 @@ bool FlightTimeFit::Run(const std::vector<double>& massRoots,
   }
   if ((isRobust ? fit.RobustFit() : fit.Fit()) != CQTXError::QTX_OK) return false;
   fit.GetCoefficients(coefficients);
-  return AllFinite(coefficients) && std::abs(coefficients[1]) > kSmallestSlope;
+  return AllFinite(coefficients) && (!Fits(kRoot) || coefficients[1] > kSmallestSlope);
 }
 
 }  // namespace ZELM::QTX::internal

@@ -21,7 +21,7 @@ struct FlightTimeFit {
   bool Fits(Coefficients coefficient) const { return (fitted & coefficient) != 0; }
 
   // Fits the coefficients, lowest power first. False when the data do not determine them, or give
-  // a law in which the flight time does not depend on the root of the mass.
+  // a law in which the flight time does not grow with the root of the mass.
   bool Run(const std::vector<double>& massRoots, const std::vector<double>& flightTimes,
            std::vector<double>& coefficients) const;
 };
