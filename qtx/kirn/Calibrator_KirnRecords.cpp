@@ -28,7 +28,8 @@ double GrowthOfWidths(const CalibratorChange& calibration, const tagKirnFinderRe
   return width / oldWidth;
 }
 
-CQTXError::ERRORCODES RecalibratePattern(const CalibratorChange& calibration, tagKirnFinderResult& peak) {
+CQTXError::ERRORCODES RecalibratePattern(const CalibratorChange& calibration,
+                                         tagKirnFinderResult& peak) {
   const double oldMass = peak.m_dMass;
   const bool hasWindow = peak.m_bStartIndexPattern && peak.m_bEndIndexPattern;
   const double growth = hasWindow ? 1.0 : GrowthOfWidths(calibration, peak);

@@ -28,7 +28,7 @@ class CalibratorChange {
                               const std::vector<double>& endDIndex,
                               std::vector<double>& areas) const;
 
- // The records of a CKirnResult; other results stay as they are. The body is in kirn/.
+  // The records of a CKirnResult; other results stay as they are. The body is in kirn/.
   ERRORCODES RecalibratePatterns(CResult& result) const;
 
  private:

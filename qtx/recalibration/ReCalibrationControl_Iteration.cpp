@@ -1,0 +1,124 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "qtx/calibration/CalibrationTools.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/recalibration/ReCalibrationControl.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+using Vector = std::vector<double>;
+
+// The index of the first mass that is no number any more or, where that counts, has moved by more
+// than the window; the number of masses when there is none.
+std::size_t FirstMovedTooFar(const Vector& before, const Vector& after, double window,
+                             bool checksShift) {
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    const double shift = std::abs(after[i] - before[i]);
+    const bool isFine =
+        checksShift ? shift * 1e6 <= std::abs(before[i] * window) : std::isfinite(shift);
+    if (!isFine && std::isfinite(before[i])) return i;
+  }
+  return before.size();
+}
+
+}  // namespace
+
+// Every fit starts from the calibrator that came in, so that iterations differ only in their pairs.
+// True when one was accepted.
+bool CReCalibrationControl::Calibrate(const Iteration& iteration, Calibration& calibration) {
+  const CCalibrator start = calibration.calibrator;
+  const Vector entryMasses = calibration.masses;
+  std::ranges::stable_sort(calibration.calibrants, AscendingNaNLast(), &CCalibrant::m_mass);
+  FindCalibrants(iteration.search, iteration.window, calibration.calibrants, entryMasses);
+  m_failure = NO_ITERATION;
+  m_log.Line("Start iteration");
+
+  const auto attempt = [&](unsigned int number, double window) {
+    const bool isFirst = m_failure != NO_FAILURE;
+    Calibration trial = {start, calibration.calibrants, calibration.masses};
+    const Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
+    m_log.Line("    iter", number, "       dError=", window, "  num=", pairs.measured.size());
+
+    const auto failure = Refit(iteration, pairs, calibration.calibrator, trial.calibrator);
+    if (failure != NO_FAILURE) {
+      if (!isFirst) return;
+      m_failure = failure;
+      trial.calibrator = start;
+      if (!PinThirdConstant(trial.calibrator)) return;
+    }
+    // A conversion that fails leaves its code in the calibrator, so a copy converts.
+    if (CCalibrationTools().RecalibrateMass(trial.masses, CCalibrator(calibration.calibrator),
+                                            trial.calibrator) != CQTXError::QTX_OK) {
+      return;
+    }
+    const std::size_t moved = FirstMovedTooFar(entryMasses, trial.masses, iteration.window,
+                                               iteration.errorMode != ACCEPT_ANY_MASS_SHIFT);
+    if (moved == entryMasses.size()) {
+      for (CCalibrant& calibrant : trial.calibrants) {
+        if (calibrant.IsAssigned()) calibrant.Set_Status(CCalibrant::USED);
+      }
+      calibration = std::move(trial);
+      m_failure = NO_FAILURE;
+    } else if (isFirst) {
+      const double before = entryMasses[moved];
+      const double shift = trial.masses[moved] - before;
+      m_log.Line(" check fail m= ", before, " ", trial.masses[moved], " ",
+                 before > 1e-8 ? shift * 1e6 / before : shift, " ", iteration.window);
+      m_failure = MASS_MOVED_TOO_FAR;
+    }
+  };
+
+  double window = iteration.window;
+  for (unsigned int number = 0; number < iteration.maxIterations; ++number) {
+    attempt(number, window);
+    const double next =
+        std::max(m_shrinksBySubtraction ? window - 0.5 * m_accuracy : window * m_dampingFactor,
+                 iteration.minWindow);
+    if (!(next < window)) break;
+    window = next;
+  }
+  return m_failure == NO_FAILURE;
+}
+
+CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Refit(const Iteration& iteration,
+                                                                      const Pairs& pairs,
+                                                                      const CCalibrator& current,
+                                                                      CCalibrator& trial) const {
+  if (pairs.measured.size() < iteration.minPoints) return TOO_FEW_CALIBRANTS;
+  Vector raw;
+  if (CCalibrator(current).MassToRaw(pairs.measured, raw) != CQTXError::QTX_OK) return FIT_FAILED;
+  PinThirdConstant(trial);
+  const auto mode = ModeOfFit(pairs.reference, iteration.calibMode);
+  return trial.Calibrate(mode, raw, pairs.reference) ? NO_FAILURE : FIT_FAILED;
+}
+
+// The wider the ascending reference masses spread, the more constants they determine.
+CCalibrator::ENUM_CALIB_MODE CReCalibrationControl::ModeOfFit(
+    const Vector& references, CCalibrator::ENUM_CALIB_MODE wideMode) const {
+  const double range = references.back() - references.front();
+  const auto isInterior = [&, margin = m_rangeOfLine / 6.0](double mass) {
+    return mass - references.front() > margin && references.back() - mass > margin;
+  };
+  if (range > m_rangeOfLine && std::ranges::any_of(references, isInterior)) {
+    return m_keepsThirdConstant ? CCalibrator::CALIB_LINEAR : wideMode;
+  }
+  return range > m_rangeOfScaling ? CCalibrator::CALIB_LINEAR : CCalibrator::CALIB_SCALE;
+}
+
+// False when the settings do not ask for it.
+bool CReCalibrationControl::PinThirdConstant(CCalibrator& calibrator) const {
+  constexpr int kQuadraticBaseMode = 2;
+  if (!m_pinsThirdConstant && !m_keepsThirdConstant) return false;
+  double first = 0.0, second = 0.0, third = 0.0;
+  calibrator.GetMainCalibConstants(first, second, third);
+  calibrator.SetMainCalibConstants(first, second, m_thirdConstant, kQuadraticBaseMode);
+  return true;
+}
+
+}  // namespace ZELM::QTX

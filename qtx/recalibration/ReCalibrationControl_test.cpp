@@ -1,0 +1,280 @@
+#include "qtx/recalibration/ReCalibrationControl.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/testing/TrypticPeptides.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+using Control = CReCalibrationControl;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+using Vector = std::vector<double>;
+
+const CTOFCalibrationConstants kTruth(10000.0, 0.5, 150.0, 402400.0, 0.003);
+
+// A peak list that was measured with constants some ppm off.
+struct Measurement {
+  Measurement(Vector trueMasses, double ppm, double timeError = 0.0, double noisePPM = 0.0)
+      : truth(std::move(trueMasses)) {
+    CTOFCalibrationConstants constants = kTruth;
+    constants.m_dMassFactor *= 1.0 + ppm * 1e-6;
+    constants.m_dTimeOffset += timeError;
+    calibrator.SetCalibConstants(constants);
+    std::mt19937 random;
+    std::uniform_real_distribution<double> noise(-1e-6, 1e-6);
+    for (const double mass : truth) {
+      const double time = CCalibrator(kTruth).MassToRaw(mass * (1.0 + noisePPM * noise(random)));
+      masses.push_back(calibrator.RawToMass(time));
+    }
+  }
+
+  Vector Every(std::size_t step) const {
+    Vector references;
+    for (std::size_t i = 0; i < truth.size(); i += step) references.push_back(truth[i]);
+    return references;
+  }
+  double LargestErrorPPM() const {
+    double largest = 0.0;
+    for (std::size_t i = 0; i < truth.size(); ++i) {
+      largest = std::max(largest, std::abs(masses[i] / truth[i] - 1.0) * 1e6);
+    }
+    return largest;
+  }
+  int Recalibrate(Control& control, Control::ENUM_RECAL_MODE mode) {
+    return control.Recalibrate(mode, masses, calibrator);
+  }
+
+  Vector truth;
+  Vector masses;
+  CCalibrator calibrator;
+};
+
+TEST(ReCalibrationControl, ReferencesRestoreMassesAndConstants) {
+  Measurement measurement(TrypticPeptideMasses(), 120.0, 1.5, 1.0);
+  Vector references = measurement.Every(6);
+  references.push_back(measurement.truth[9] * (1.0 + 150e-6));  // only seems to be there
+  Control control;
+  control.Set_ReferenceMasses(Control::INTERNAL_LIST, references);
+  control.Set_ReferenceMasses(Control::CONTROL_LIST, {0.0, measurement.truth[4], 9000.0});
+  ASSERT_EQ(measurement.Recalibrate(control, Control::REFERENCES), Control::kRecalibrated);
+  EXPECT_LT(measurement.LargestErrorPPM(), 2.0);
+  double c0, c1, c2;
+  measurement.calibrator.GetMainCalibConstants(c0, c1, c2);
+  EXPECT_NEAR(c0, 150.0, 0.3);
+  EXPECT_NEAR(c1, 402400.0, 10.0);
+  EXPECT_NEAR(c2, 0.003, 0.0003);
+  for (const char* window : {"=320 ", "=160 ", "=80 ", "=40 ", "=30 "}) {
+    EXPECT_THAT(control.ReCalibLog(), HasSubstr(std::string("dError") + window));
+  }
+
+  unsigned int count = 0;
+  double before = 0.0, after = 0.0, ofBestHalf = 0.0;
+  EXPECT_EQ(control.Get_StdDevActive(count, before, after, 1.0), Control::kRecalibrated);
+  EXPECT_EQ(count, references.size() - 1);
+  EXPECT_NEAR(before, 70.0, 15.0);
+  EXPECT_LT(after, 1.0);
+  control.Get_StdDevActive(count, before, ofBestHalf, 0.5);
+  EXPECT_LT(ofBestHalf, after);
+
+  Vector measured, recalibrated, reference, deviations;
+  std::vector<unsigned int> positions;
+  double mean = 0.0;
+  control.Get_AssignedMasses(Control::CONTROL_LIST, measured, recalibrated, reference, positions,
+                             deviations, mean);
+  EXPECT_THAT(positions, ElementsAre(0));
+  EXPECT_THAT(recalibrated, ElementsAre(measurement.masses[4]));
+  EXPECT_EQ(mean, std::abs(measurement.truth[4] - measurement.masses[4]));
+  control.Get_AssignedMasses(Control::ACTIVE_LIST, 200.0, measured, recalibrated, reference,
+                             positions, deviations, mean);
+  EXPECT_EQ(positions.size(), references.size());
+}
+
+TEST(ReCalibrationControl, AFailureLeavesEverythingAndSaysWhy) {
+  const struct {
+    Control::ENUM_ERROR_RESULT criterion;
+    int mode;
+    void (*prepare)(Control&);
+  } cases[] = {
+      {Control::TOO_FEW_CALIBRANTS, 4, [](Control& c) { c.Set_MinNumberOfCalibPoints(4, 0); }},
+      {Control::NO_ITERATION, 4, [](Control& c) { c.Set_NumberOfIterations(0, 30.0, 50.0); }},
+      {Control::FIT_FAILED, 4,
+       [](Control& c) {
+         c.Set_CalibMode(CCalibrator::CALIB_COMMON_SCALE);
+         c.Set_NumberOfIterations(1, 0.0, 0.0);
+       }},
+      {Control::NO_USABLE_CALIBRATOR, 4, [](Control& c) { c.Set_Calibrator(CCalibrator()); }},
+      {Control::MASS_MOVED_TOO_FAR, 2,
+       [](Control& c) {
+         c.Set_ReferenceMasses(Control::INTERNAL_LIST, {1000.3, 1599.8});
+         c.Set_NumberOfIterations(1, 0, 0);
+       }},
+      {Control::TOO_FEW_CALIBRANTS, 0, [](Control&) {}},
+      {Control::NO_VALID_METHOD, 8,
+       [](Control& c) { c.Set_ReferenceMasses(Control::INTERNAL_LIST, {1000.0}); }},
+      {Control::NO_ITERATION, 12, [](Control&) {}},
+      {Control::NO_FAILURE, 6, [](Control&) {}},
+  };
+  const Measurement before({300.0, 1000.0, 1600.0, 3000.0}, 100.0);
+  for (const auto& [criterion, mode, prepare] : cases) {
+    Measurement measurement = before;
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, {1000.0, 1600.0, 3000.0});
+    prepare(control);
+    EXPECT_EQ(measurement.Recalibrate(control, Control::ENUM_RECAL_MODE(mode)), Control::kFailed);
+    EXPECT_EQ(control.Get_FailingCriterion(), criterion) << mode;
+    EXPECT_EQ(measurement.masses, before.masses);
+    EXPECT_EQ(measurement.calibrator, before.calibrator);
+  }
+}
+
+TEST(ReCalibrationControl, TheSpreadOfTheCalibrantsDecidesWhatIsFitted) {
+  const struct {
+    Vector references;
+    bool fitsOffset, fitsQuadraticTerm;
+  } cases[] = {{{1000.0, 1500.0}, false, false},
+               {{1000.0, 1100.0, 3000.0}, true, false},
+               {{1000.0, 1500.0, 3000.0}, true, true}};
+  for (const auto& [references, fitsOffset, fitsQuadraticTerm] : cases) {
+    Measurement measurement(references, 50.0, 1.0, 1.0);
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, references);
+    ASSERT_EQ(measurement.Recalibrate(control, Control::REFERENCES), Control::kRecalibrated);
+    double c0, c1, c2;
+    measurement.calibrator.GetMainCalibConstants(c0, c1, c2);
+    EXPECT_EQ(c0 != 151.0, fitsOffset);
+    EXPECT_EQ(c2 != 0.003, fitsQuadraticTerm);
+  }
+}
+
+TEST(ReCalibrationControl, AKeptThirdConstantIsSetEvenWithoutCalibrants) {
+  Measurement measurement({1000.0, 2000.0}, 0.0);
+  Control control;
+  control.Define_CalibData(Control::THIRD_CONSTANT, 0.002);
+  control.Define_CalibFlag(Control::KEEP_THIRD_CONSTANT, true);
+  EXPECT_EQ(measurement.Recalibrate(control, Control::REFERENCES), Control::kRecalibrated);
+  double c0, c1, c2;
+  measurement.calibrator.GetMainCalibConstants(c0, c1, c2);
+  EXPECT_EQ(c2, 0.002);
+}
+
+TEST(ReCalibrationControl, PeptideStatisticsHalveTheErrorAndKeepTheOrder) {
+  for (const auto projection : {Control::PROJECT_ON_STATISTICS, Control::PROJECT_BY_WALK}) {
+    for (const int mode : {0, 3, 5, 7}) {
+      for (const double ppm : {-100.0, 100.0}) {
+        Measurement measurement(TrypticPeptideMasses(), ppm);
+        Control control;
+        control.Set_ProteinProjectionMode(projection);
+        control.Set_DeltaM(500.0, 5000.0);
+        control.Define_CalibData(Control::THIRD_CONSTANT, 0.003);
+        ASSERT_EQ(measurement.Recalibrate(control, Control::ENUM_RECAL_MODE(mode)), 1);
+        EXPECT_LT(measurement.LargestErrorPPM(), 50.0) << projection << ' ' << mode;
+        EXPECT_TRUE(std::ranges::is_sorted(measurement.masses));
+      }
+    }
+  }
+}
+
+TEST(ReCalibrationControl, DefaultStatisticsHalveTheError) {
+  for (const double ppm : {-100.0, 100.0}) {
+    Measurement measurement(TrypticPeptideMasses(), ppm);
+    Control control;
+    ASSERT_EQ(measurement.Recalibrate(control, Control::PROJECTIONS_ROBUST), 1);
+    EXPECT_LT(measurement.LargestErrorPPM(), 50.0) << ppm;
+  }
+}
+
+TEST(ReCalibrationControl, ProjectionAloneKeepsMassesWithoutPartner) {
+  Control control;
+  Vector masses = {1000.4, 4100.0, 1000.4};
+  EXPECT_EQ(control.Recalibrate(Control::NEAREST_PROJECTIONS_ONLY, masses), Control::kRecalibrated);
+  EXPECT_THAT(masses, ElementsAre(testing::DoubleNear(1000.522, 1e-9), 4100.0, 1000.4));
+
+  control.Set_ProteinProjectionMode(Control::PROJECT_ON_PPG);
+  std::vector<CCalibPeak> peaks = {{621.5, 1.0}, {650.0, 2.0}};
+  EXPECT_EQ(control.Recalibrate(Control::FOLLOWING_PROJECTIONS_ONLY, peaks), 1);
+  control.Get_RecalMasses(masses);
+  EXPECT_THAT(masses, ElementsAre(testing::DoubleNear(621.4184341, 1e-6), 650.0));
+  peaks[0].Get_Mass(masses[1]);
+  EXPECT_EQ(masses[1], masses[0]);
+}
+
+TEST(ReCalibrationControl, PeakListsComeInAnyOrder) {
+  Measurement measurement({3000.0, 1000.0, 1700.0, 1200.0}, 80.0);
+  CPeakFinderResult peaks;
+  for (const double mass : measurement.masses) {
+    tagPeakFinderResult peak;
+    peak.Set_Mass(mass);
+    if (peaks.Size() < 3) peak.Set_Intensity(1.0);
+    peaks.push_back_PeakItem(peak);
+  }
+  std::vector<CCalibrant> calibrants = {{3000.0, 1.0}, {1000.0, 1.0}, {2000.0, 1.0}};
+  Control control;
+  ASSERT_EQ(control.Recalibrate(Control::REFERENCES, calibrants, peaks, measurement.calibrator), 1);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_NEAR(peaks.GetResultRef()[i].m_dMass, measurement.truth[i], 1e-6);
+  }
+  EXPECT_EQ(peaks.GetResultRef()[3].m_dMass, measurement.masses[3]);
+  EXPECT_EQ(calibrants[0].Get_Status(), CCalibrant::USED);
+  EXPECT_FALSE(calibrants[1].IsAssigned());
+}
+
+TEST(ReCalibrationControl, ScoresCountCalibrantsAndTheirErrors) {
+  Control control;
+  control.Set_ProteinProjectionMode(Control::ENUM_PROJECTION_MODE(0));
+  Vector masses = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
+  EXPECT_EQ(control.Scoring(30.0, masses), 0.0);
+  control.Set_ReferenceMasses(Control::INTERNAL_LIST, masses);
+  EXPECT_NEAR(control.Scoring(30.0, masses), 24.92, 0.01);
+  for (double& mass : masses) mass *= 1.0 + 15e-6;
+  EXPECT_NEAR(control.Scoring(30.0, masses), 24.92 * std::exp(-0.69), 0.01);
+}
+
+TEST(ReCalibrationControl, TheComparisonFindsAMethodThatSuitsTheList) {
+  const Vector peptides = TrypticPeptideMasses();
+  {  // Many references: the iterative methods.
+    Measurement measurement(peptides, 150.0, 1.0, 2.0);
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, measurement.Every(8));
+    EXPECT_GE(measurement.Recalibrate(control, Control::BEST_METHOD), Control::kRecalibrated);
+    EXPECT_LT(measurement.LargestErrorPPM(), 6.0);
+    EXPECT_THAT(control.ReCalibLog(), HasSubstr(" stat shift=4294967295\n"));
+    EXPECT_THAT(control.ReCalibLog(), HasSubstr("dError=335  num="));
+  }
+  {  // Two are too few for them: the dominant pair.
+    Measurement measurement(peptides, 150.0, 1.0);
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, {peptides[2], peptides.end()[-3]});
+    EXPECT_EQ(measurement.Recalibrate(control, Control::BEST_METHOD), Control::kRecalibrated);
+    EXPECT_LT(measurement.LargestErrorPPM(), 0.01);
+  }
+  {  // Masses that are right stay so.
+    Measurement measurement(peptides, 0.0);
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, measurement.Every(8));
+    EXPECT_GE(measurement.Recalibrate(control, Control::BEST_METHOD), Control::kRecalibrated);
+    EXPECT_LT(measurement.LargestErrorPPM(), 0.01);
+  }
+}
+
+TEST(ReCalibrationControl, DominantCalibrantsAreAWidePairAndOneBetween) {
+  Measurement measurement({1000.0, 1600.0, 2500.0, 3000.0}, 0.0);
+  Control control;
+  control.Set_ReferenceMasses(Control::INTERNAL_LIST, measurement.truth);
+  measurement.Recalibrate(control, Control::BEST_METHOD);
+  EXPECT_THAT(control.ReCalibLog(), HasSubstr("DOM= 1000 2500 1600\n"));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
