@@ -94,7 +94,7 @@ void CSldBaseLineImp::FilterRange(std::vector<double>* /*x*/, std::vector<double
   run.next = std::int64_t{end} + 1;
   m_run = run;
   m_result.Set_Average(m_run.average);
-  m_result.Set_Noise(3.0 * m_run.Noise());
+  m_result.Set_Noise(Noise());
 }
 
 void CSldBaseLineImp::Reset(int& error) {

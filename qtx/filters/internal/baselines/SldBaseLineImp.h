@@ -18,6 +18,13 @@ namespace ZELM::QTX {
 class CSldBaseLineImp
     : public internal::FilterStrategy<CSlidingBaseLineParameter, CBaseLineFilterImp> {
  public:
+  CSldBaseLineImp() = default;
+  // The copy goes on with the same trace.
+  CSldBaseLineImp(const CSldBaseLineImp& other) : FilterStrategy(), m_run(other.m_run) {
+    m_parameter = other.m_parameter;
+    m_result = other.m_result;
+  }
+
   // The whole signal, whatever was filtered before. The positions x are not used.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 
@@ -27,6 +34,9 @@ class CSldBaseLineImp
   // is written on failure alone: set it to 1 before the first call.
   void FilterRange(std::vector<double>* x, std::vector<double>* values, std::vector<double>* out,
                    unsigned int start, unsigned int end, int& error);
+
+  // The noise that the result holds after a call.
+  double Noise() const { return 3.0 * m_run.Noise(); }
 
   // Starts a new trace.
   void Reset(int& error);

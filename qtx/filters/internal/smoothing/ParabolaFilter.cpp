@@ -38,7 +38,7 @@ void ParabolaFilter::Apply(std::span<const double> signal, std::span<double> out
   }
   const std::int64_t left = std::min(start + m, size - 1 - m);
   const std::int64_t right = std::max(last - m, m);
-  const Parabola leftEdge = Fit(signal, left, m);
+  const Parabola leftEdge = first < start + m ? Fit(signal, left, m) : Parabola{};
   const Parabola rightEdge = Fit(signal, right, m);
 
   const std::int64_t firstInner = std::max(first, start + m);

@@ -53,6 +53,12 @@ class IncrementalParabolaFilter {
   void FilterRange(const std::vector<double>* in, std::vector<double>* out, unsigned int start,
                    unsigned int end, int& error);
 
+  // Starts a new trace.
+  void Restart() {
+    m_lastEnd.reset();
+    m_lastValidIndex = -1;
+  }
+
   // The last index that no further piece will change, or -1.
   int LastValidIndex() const { return m_lastValidIndex; }
 

@@ -1,0 +1,67 @@
+// Follows a chromatogram as if it were being acquired.
+//
+//   follow_chromatogram chromatogram.txt
+//
+// The text file has the retention time and the intensity of one point a line. Events are printed
+// as the finder sees them, the table of peaks at the end.
+#include <cstdio>
+#include <fstream>
+#include <vector>
+
+#include "qtx/chromatography/ChromPeakFinder.h"
+#include "qtx/chromatography/ChromPeakFinderResult.h"
+
+using namespace ZELM::QTX;
+
+namespace {
+
+void PrintNewEvent(CChromPeakFinder& finder, double now) {
+  bool isStart, isEnd, isApex;
+  double time;
+  if (!finder.Has_NewEvent(isStart, isEnd, isApex, time)) return;
+  const char* what = isApex ? "apex" : isStart && isEnd ? "next peak" : isStart ? "start" : "end";
+  std::printf("%8.1f: %s at %.1f\n", now, what, time);
+}
+
+void PrintPeaks(const CChromPeakFinderResult& result) {
+  std::printf("\n%8s %10s %8s %10s %8s\n", "time", "height", "width", "area", "S/N");
+  for (const tagChromPeakFinderResult& peak : result.GetResultRef()) {
+    std::printf("%8.2f %10.1f %8.2f %10.0f %8.1f\n", peak.Get_RetTime(), peak.Get_Intensity(),
+                peak.Get_Width(), peak.Get_Area(), peak.Get_SNRatio());
+  }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  std::ifstream file(argc == 2 ? argv[1] : "");
+  if (!file) {
+    std::fprintf(stderr, "usage: follow_chromatogram chromatogram.txt\n");
+    return 2;
+  }
+  CChromPeakFinderParameter settings;
+  settings.Set_SmoothingWidth(3);
+  settings.Set_MinimalNoise(10.0);
+  settings.Set_ThreshSN(3.0);
+  CChromPeakFinder finder(CChromPeakFinder::CHROM_FINDER_V2);
+  CQTXError::ERRORCODES error;
+  finder.SetParameter(settings, error);
+  finder.Initialize(error);
+
+  std::vector<double> times, intensities;
+  for (double time, intensity; error == CQTXError::QTX_OK && file >> time >> intensity;) {
+    times.push_back(time);
+    intensities.push_back(intensity);
+    finder.DetectEvents(&times, &intensities, error);
+    PrintNewEvent(finder, time);
+  }
+
+  CChromPeakFinderResult result;
+  if (error == CQTXError::QTX_OK) finder.Detect(&times, &intensities, error);
+  if (error == CQTXError::QTX_OK) finder.GetResult(result, error);
+  if (error != CQTXError::QTX_OK) {
+    std::fprintf(stderr, "The peak finder failed with code %d.\n", error);
+    return 1;
+  }
+  PrintPeaks(result);
+}

@@ -1,0 +1,274 @@
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "qtx/chromatography/ChromPeakFinder.h"
+#include "qtx/chromatography/ChromPeakFinderResult.h"
+#include "qtx/chromatography/internal/ChromPeakValues.h"
+#include "qtx/chromatography/internal/TracePeakPicker.h"
+#include "qtx/testing/ElutionProfile.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+using Parameter = CChromPeakFinderParameter;
+using Peak = tagChromPeakFinderResult;
+using testing::ElementsAre;
+
+CChromPeakFinderResult Find(int strategy, const Parameter& parameter, const SimulatedTrace& trace) {
+  CChromPeakFinder finder(static_cast<CChromPeakFinder::STRATEGY_ID>(strategy));
+  CQTXError::ERRORCODES error;
+  finder.SetParameter(parameter, error);
+  finder.Detect(&trace.times, &trace.intensities, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
+  CChromPeakFinderResult result;
+  finder.GetResult(result, error);
+  return result;
+}
+
+std::string Types(const CChromPeakFinderResult& result) {
+  std::string types;
+  for (const Peak& peak : result.GetResultRef()) {
+    if (!types.empty()) types += ' ';
+    types.append(peak.m_cBaselineType, peak.m_cBaselineType + 2);
+  }
+  return types;
+}
+
+std::vector<int> Codes(const CChromPeakFinderResult& result) {
+  std::vector<int> codes;
+  for (const CDetectionEvent& event : result.GetEvents()) codes.push_back(event.Get_Code());
+  return codes;
+}
+
+Parameter WithSlope(double threshold) {
+  Parameter parameter;
+  parameter.Set_SlopeThreshold(threshold);
+  parameter.Set_UseLinearRegression(true);
+  return parameter;
+}
+
+// Apex, height and width at half height, from a fine grid.
+struct Shape {
+  explicit Shape(const ElutionProfile& peak) {
+    constexpr double kStep = 0.01;
+    for (double t = peak.centre - 50; t < peak.centre + 80; t += kStep) {
+      if (peak.At(t) > height) height = peak.At(time = t);
+    }
+    for (double t = peak.centre - 50; t < peak.centre + 80; t += kStep) {
+      if (peak.At(t) > 0.5 * height) width += kStep;
+    }
+  }
+  double time = 0.0, height = 0.0, width = 0.0;
+};
+
+TEST(EventPeakFinder, RecoversPeaksOnAnyBackground) {
+  Parameter byHull, byRegression, forMassTraces;
+  byRegression.Set_UseLinearRegression(true);
+  FitToMassTraces(forMassTraces, 6.0);
+  const ElutionProfile peaks[] = {{150.3, 5.0, 5e4}, {150.3, 4.0, 5e4, 5.0}};
+  const SimulatedTrace::Background backgrounds[] = {{200}, {200, 0.5}, {200, -0.6, 0.003}};
+
+  for (const ElutionProfile& peak : peaks) {
+    const Shape shape(peak);
+    for (const auto& background : backgrounds) {
+      const SimulatedTrace trace(600, {peak}, background, 2.0);
+      for (const int strategy : {1, 2, 3}) {
+        for (Parameter parameter : {byHull, byRegression, forMassTraces}) {
+          SCOPED_TRACE(testing::Message() << strategy << " " << peak.tail << " " << background.slope);
+          parameter.Set_ThreshSN(5.0);
+          const auto found = Find(strategy, parameter, trace).GetResult();
+          ASSERT_EQ(found.size(), 1u);
+          // Borders lie a few times the noise off the background, over some fifty points. The
+          // height is taken on a chord.
+          EXPECT_NEAR(found[0].Get_Area(), peak.area, 0.015 * peak.area);
+          EXPECT_NEAR(found[0].Get_Intensity(), shape.height, 0.01 * shape.height);
+          EXPECT_NEAR(found[0].Get_RetTime(), shape.time, 0.15);
+          EXPECT_NEAR(found[0].Get_Width(), shape.width, 0.015 * shape.width);
+        }
+      }
+    }
+  }
+}
+
+TEST(EventPeakFinder, DropsAPerpendicularOrTakesTheLineThroughAValley) {
+  const auto first = ElutionProfile::OfHeight(60, 4, 1000);
+  const auto second = ElutionProfile::OfHeight(73, 4, 1000);
+  for (const int strategy : {1, 2, 3}) {
+    const auto result = Find(strategy, WithSlope(0.2), {140, {first, second}, {100}, 0.0});
+    ASSERT_EQ(Types(result), "BV VB");
+    const auto peaks = result.GetResult();
+    EXPECT_EQ(peaks[0].Get_RetTimeEnd(), peaks[1].Get_RetTimeStart());
+    EXPECT_NEAR(peaks[0].Get_Area(), first.area, 0.02 * first.area);
+    EXPECT_NEAR(peaks[1].Get_Area(), second.area, 0.02 * second.area);
+  }
+  // The later strategies part the group at such a valley, and join it again.
+  const auto dip = ElutionProfile::OfHeight(66.5, 2, -700);
+  for (const int strategy : {1, 2, 3}) {
+    EXPECT_EQ(Types(Find(strategy, WithSlope(0.2), {140, {first, second, dip}, {500}, 0.0})), "BP PB");
+  }
+}
+
+TEST(EventPeakFinder, SkimsASmallPeakOffATail) {
+  const ElutionProfile large{60, 3, 4e4, 8}, small{88, 2, 900};
+  const SimulatedTrace trace(200, {large, small}, {100}, 0.0);
+  for (const int strategy : {1, 2, 3}) {
+    Parameter parameter = WithSlope(0.1);
+    const auto result = Find(strategy, parameter, trace);
+    ASSERT_EQ(Types(result), "BB SB");
+    EXPECT_THAT(Codes(result), ElementsAre(0, 1, 6, 1, 8, 2));
+    const auto peaks = result.GetResult();
+    EXPECT_NEAR(peaks[1].Get_RetTime(), 88.0, 1.0);
+    EXPECT_NEAR(peaks[0].Get_Area() + peaks[1].Get_Area(), large.area + small.area, 150.0);
+
+    parameter.Set_FACMode(true);
+    EXPECT_EQ(Types(Find(strategy, parameter, trace)), strategy == 1 ? "BB SB" : "BV VB");
+  }
+}
+
+TEST(EventPeakFinder, SkimsAShoulderOffAFront) {
+  // The trace rises, rests for three points and rises again.
+  SimulatedTrace trace(0, {}, {}, 0.0);
+  trace.intensities = {5,  5,   5,   5,   5,   5,   30, 60, 90, 90, 90, 90, 94,
+                       200, 400, 600, 400, 200, 50, 5,  5,  5,  5,  5,  5,  5};
+  for (double t = 0; t < trace.intensities.size(); ++t) trace.times.push_back(t);
+  Parameter parameter = WithSlope(1.0);
+  parameter.Set_SmoothingWidth(1);
+  parameter.Set_Noise(1.0);
+  for (const int strategy : {1, 2, 3}) {
+    const auto result = Find(strategy, parameter, trace);
+    EXPECT_EQ(Types(result), "BS BB");
+    EXPECT_THAT(Codes(result), ElementsAre(0, 5, 1, 7, 1, 2));
+  }
+}
+
+TEST(EventPeakFinder, AStepOfTheBaselineIsNoPeakAndASegmentEndsOne) {
+  SimulatedTrace step(100, {}, {10}, 0.0);
+  for (int i = 50; i < 100; ++i) step.intensities[i] += std::min(i - 49, 5) * 3.0;
+  Parameter parameter = WithSlope(1.0);
+  EXPECT_THAT(Codes(Find(2, parameter, step)), ElementsAre());
+
+  parameter.Set_Segments({57});
+  const auto cut = Find(2, parameter, {100, {ElutionProfile::OfHeight(50, 4, 1000)}, {10}, 0.0});
+  ASSERT_EQ(cut.GetCount(), 1u);
+  EXPECT_LE(cut.GetResultRef()[0].Get_RetTimeEnd(), 57.0);
+}
+
+TEST(EventPeakFinder, KeepsThePeaksThatPassAllThresholds) {
+  const SimulatedTrace trace(400,
+                             {ElutionProfile::OfHeight(100, 3, 1000), ElutionProfile::OfHeight(200, 8, 500),
+                              ElutionProfile::OfHeight(300, 4, 50)},
+                             {100}, 0.0);
+  const struct {
+    void (Parameter::*set)(double);
+    double value;
+    std::vector<int> times;
+  } cases[] = {
+      {&Parameter::Set_ThreshSN, 124, {100, 200, 300}},
+      {&Parameter::Set_ThreshSN, 126, {100, 200}},
+      {&Parameter::Set_PeakWidthThreshold, 8, {200, 300}},
+      {&Parameter::Set_PeakWidthMaxThreshold, 10, {100, 300}},
+      {&Parameter::Set_AreaThresholdAbs, 8000, {200}},
+      {&Parameter::Set_AreaThresholdRel, 70, {100, 200}},
+      {&Parameter::Set_IntensityThresholdAbs, 600, {100}},
+      {&Parameter::Set_IntensityThresholdRel, 10, {100, 200}},
+      {&Parameter::Set_IntensityMaximumAbs, 550, {200, 300}},
+      {&Parameter::Set_SignalMaximumAbs, 550, {300}},
+      {&Parameter::Set_StartTime, 150, {200, 300}},
+      {&Parameter::Set_EndTime, 250, {100, 200}},
+  };
+  const auto timesOf = [&](int strategy, const Parameter& parameter) {
+    std::vector<int> times;
+    for (const Peak& peak : Find(strategy, parameter, trace).GetResult()) {
+      times.push_back(std::lround(peak.Get_RetTime()));
+    }
+    return times;
+  };
+  for (const auto& [set, value, times] : cases) {
+    Parameter parameter = WithSlope(0.1);
+    parameter.Set_Noise(0.2);
+    (parameter.*set)(value);
+    EXPECT_EQ(timesOf(2, parameter), times) << value;
+    if (set != &Parameter::Set_PeakWidthMaxThreshold) {
+      EXPECT_EQ(timesOf(1, parameter), times) << value;
+    }
+  }
+  Parameter parameter = WithSlope(0.1);
+  parameter.Set_MaxNumberOfPeaks(2);
+  parameter.Set_MaxNumberOfPeaksCriteria(Parameter::SORT_AREA_DESC);
+  EXPECT_THAT(timesOf(2, parameter), ElementsAre(200, 100));
+}
+
+TEST(EventPeakFinder, EveryEstimateOfTheNoiseIsOfItsSize) {
+  const SimulatedTrace trace(2000, {ElutionProfile::OfHeight(1000, 5, 1e4)}, {500}, 10.0);
+  for (const int strategy : {1, 2, 3}) {
+    for (const int type : {1, 2, 3, 4}) {
+      Parameter parameter;
+      parameter.Set_NoiseType(static_cast<Parameter::ENUM_NOISE_TYPE>(type));
+      parameter.Set_UseLinearRegression(true);
+      parameter.Set_IntensityThresholdRel(50.0);
+      SimulatedTrace late = trace;  // whose times are no indices
+      for (double& time : late.times) time += 5000.0;
+      const Peak peak = Find(strategy, parameter, late).GetResult().at(0);
+      const double noise = peak.Get_Intensity() / (2.0 * peak.Get_SNRatio());
+      EXPECT_TRUE(5.0 < noise && noise < 35.0) << strategy << " " << type << ": " << noise;
+    }
+  }
+}
+
+TEST(EventPeakFinder, AShoulderAtTheEndIsNotFoundForEver) {
+  SimulatedTrace trace(12, {}, {}, 0.0);
+  trace.intensities = {3, 1, 11, 9, 12, 12, 0, 6, 10, 4, 0, 0};
+  EXPECT_LT(Find(2, WithSlope(1.0), trace).Get_NumberOfEvents(), 10u);
+}
+
+Parameter RandomParameter(std::mt19937& random, int strategy) {
+  const auto oneIn = [&](unsigned int n) { return random() % n == 0; };
+  Parameter parameter;
+  parameter.Set_SmoothingWidth(random() % 5);
+  parameter.Set_ThreshSN(-1e300);
+  parameter.Set_Iterative(!oneIn(3));
+  // The hull of the third strategy writes a file of its nodes.
+  parameter.Set_UseLinearRegression(strategy == 3 ? !oneIn(50) : oneIn(2));
+  parameter.Set_InterpolateEndpoints(oneIn(2));
+  parameter.Set_FACMode(oneIn(2));
+  parameter.Set_UseHalvornHistNoise(oneIn(8));
+  parameter.Set_NoiseType(static_cast<Parameter::ENUM_NOISE_TYPE>(random() % 6));
+  if (oneIn(2)) parameter.Set_SlopeThreshold(0.5 * (random() % 5));
+  if (oneIn(4)) parameter.Set_MinimalNoise(random() % 3);
+  if (oneIn(4)) parameter.Set_Noise(1.0);
+  if (oneIn(8)) parameter.Set_StartTime(random() % 30);
+  for (unsigned int last = random() % 30; oneIn(2); last += 1 + random() % 30) {
+    parameter.Add_Segment(last);
+  }
+  return parameter;
+}
+
+TEST(EventPeakFinder, AnyTraceGivesOrderedEventsAndNumbers) {
+  std::mt19937 random;
+  const int kTrials = getenv("TRIALS") ? atoi(getenv("TRIALS")) : 1500;
+  for (int trial = 0; trial < kTrials && !HasFailure(); ++trial) {
+    const int strategy = 1 + trial % 3;
+    const Parameter parameter = RandomParameter(random, strategy);
+    SimulatedTrace trace(1 + random() % 80, {}, {}, 0.0);
+    const double memory = (random() % 3) * 0.45, offset = random() % 10 == 0 ? -200.0 : 0.0;
+    double level = 0.0;
+    for (double& y : trace.intensities) y = offset + (level = memory * level + random() % 13);
+    if (trial % 10 == 0) {
+      for (double& time : trace.times) time = trial % 20 == 0 ? std::floor(time / 3) : random() % 50;
+    }
+
+    SCOPED_TRACE(trial);
+    const CChromPeakFinderResult result = Find(strategy, parameter, trace);
+    EXPECT_TRUE(std::ranges::is_sorted(result.GetEvents(), CDetectionEvent::cmp_IndexAsc));
+    for (const Peak& peak : result.GetResultRef()) {
+      ForEachField(chrom_peak::kValues, [&](const auto& value) {
+        EXPECT_TRUE(std::isfinite(value.Get(peak))) << value.name;
+      });
+    }
+  }
+}
+
+}  // namespace
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,359 @@
+#include "qtx/chromatography/internal/finder/PeakBorders.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <numeric>
+
+#include "qtx/filters/BaseLineParameter.h"
+#include "qtx/foundation/internal/Numbers.h"
+
+namespace ZELM::QTX::internal {
+
+using enum CDetectionEvent::ENUM_EVENTCODE;
+
+namespace {
+
+// From so many points between its start and its end on, a peak is long.
+constexpr std::int64_t kLongPeak = 10;
+
+}  // namespace
+
+void PeakBorders::Place() {
+  if (m_events.empty()) return;
+  SplitAtDeepValleys();
+  m_baseline = m_y;
+  const bool byRegression = m_settings.parameter.Get_UseLinearRegression();
+  if (byRegression) m_buffers.lines.Restart(m_y.size());
+
+  for (std::size_t number = 0; number <= m_trace.LastSegment(); ++number) {
+    const PointRange points = m_trace.Points(number);
+    Segment segment{number, points, CountEventsUpTo(m_events, points.first - 1),
+                    CountEventsUpTo(m_events, points.last)};
+    segment.peakWidth = TypicalPeakWidth(segment);
+    if (segment.peakWidth == 0.0) continue;
+    if (!byRegression || !m_settings.parameter.Get_FACMode()) FlattenEdges(segment);
+    if (byRegression) {
+      PlaceByRegression(segment);
+    } else {
+      PlaceOnHull(segment);
+    }
+  }
+  PlaceValleys();
+
+  std::int64_t start = FindEvent(m_events, ID_PEAK_START, 0);
+  while (start + 1 < std::ssize(m_events)) {
+    const std::int64_t end =
+        std::min(FindEvent(m_events, ID_PEAK_END, start), std::ssize(m_events) - 1);
+    RefineGroup(start, end);
+    start = FindEvent(m_events, ID_PEAK_START, end + 1);
+  }
+}
+
+// A valley that stands no higher above the line of its group than the two ends of that line differ
+// parts the group.
+void PeakBorders::SplitAtDeepValleys() {
+  constexpr double kNoDuration = 1e-20;
+  Events& split = m_buffers.events;
+  split.clear();
+  CDetectionEvent start;
+  std::int64_t end = -1;
+  for (std::int64_t i = 0; i < std::ssize(m_events); ++i) {
+    split.push_back(m_events[i]);
+    if (m_events[i].Get_Code() == ID_PEAK_START) start = m_events[i];
+    if (m_events[i].Get_Code() != ID_PEAK_VALLEY) continue;
+    if (end < i) end = FindEvent(m_events, ID_PEAK_END, i);
+    if (end == std::ssize(m_events)) continue;
+    const CDetectionEvent& last = m_events[end];
+    if (std::abs(last.Get_RetentionTime() - start.Get_RetentionTime()) >= kNoDuration &&
+        std::abs(start.Get_Signal() - last.Get_Signal()) >=
+            EventLine(start, last).HeightOf(m_events[i])) {
+      split.back().Set_Code(ID_PEAK_END);
+      start = m_events[i];
+      start.Set_Code(ID_PEAK_START);
+      split.push_back(start);
+    }
+  }
+  m_events.swap(split);
+}
+
+// The mean duration of the widest peaks: of ten, or of a quarter of many.
+double PeakBorders::TypicalPeakWidth(const Segment& segment) {
+  std::vector<double>& spans = m_buffers.spans;
+  spans.clear();
+  for (std::int64_t i = segment.begin + 1; i + 1 < segment.end; ++i) {
+    if (!m_events[i].Is_PeakMax()) continue;
+    spans.push_back(m_events[i + 1].Get_RetentionTime() - m_events[i - 1].Get_RetentionTime());
+  }
+  if (spans.empty()) return 0.0;
+  const std::int64_t all = std::ssize(spans);
+  const std::int64_t count = all <= 40 ? std::min<std::int64_t>(all, 10) : (all + 2) / 4;
+  std::ranges::partial_sort(spans, spans.begin() + count, std::greater());
+  return std::accumulate(spans.begin(), spans.begin() + count, 0.0) / static_cast<double>(count);
+}
+
+// A steep rise out of the edge of a segment is no baseline. It takes the level at which it ends.
+void PeakBorders::FlattenEdges(const Segment& segment) {
+  constexpr std::int64_t kFewestPoints = 10;
+  constexpr double kClearlyBelow = 0.95;
+  if (segment.points.Count() < kFewestPoints) return;
+  const double threshold = m_noise.SlopeThreshold(segment.number);
+  const std::vector<double>& slopes = m_trace.slopes;
+  std::vector<double>& w = m_baseline;
+
+  const auto flatten = [&](std::int64_t edge, std::int64_t other, int inward) {
+    double sum = w[edge] + w[edge + inward] + w[edge + 2 * inward];
+    std::int64_t i = edge;
+    for (; inward * (other - i) > 3 && 3.0 * w[i] < kClearlyBelow * sum &&
+           inward * slopes[i + inward] <= inward * slopes[i] && std::abs(slopes[i]) >= threshold;
+         i += inward) {
+      sum = sum + w[i + 3 * inward] - w[i];
+    }
+    for (; edge != i; edge += inward) w[edge] = sum / 3.0;
+  };
+  flatten(segment.points.first, segment.points.last, 1);
+  flatten(segment.points.last, segment.points.first, -1);
+}
+
+// A part of the typical width of a peak in points: three or more, as far as the segment has them.
+std::int64_t PeakBorders::PointsOfPeak(const Segment& segment, double part) const {
+  const auto [first, last] = segment.points;
+  const std::int64_t count = segment.points.Count();
+  const double duration = std::abs(m_trace.times[last] - m_trace.times[first]);
+  const int points = RoundedIndex(segment.peakWidth / duration * static_cast<double>(count) * part);
+  return std::min<std::int64_t>(std::max(points, 3), count);
+}
+
+// Where a start or an end may go: up to its neighbours, and past the border of the next group.
+PointRange PeakBorders::WindowOf(std::int64_t position, const Segment& segment) const {
+  const std::int64_t size = std::ssize(m_events);
+  std::int64_t before = position - 1, after = position + 1;
+  if (m_events[position].Get_Code() == ID_PEAK_START) {
+    if (before > 0 && m_events[before].Get_Code() == ID_PEAK_END) --before;
+  } else if (after + 1 < size && m_events[after].Get_Code() == ID_PEAK_START) {
+    ++after;
+  }
+  PointRange window = segment.points;
+  if (before >= 0) window.first = std::max(window.first, PointOf(m_events[before]));
+  if (after < size) window.last = std::min(window.last, PointOf(m_events[after]));
+  return window;
+}
+
+// newPoint(position, window, isStart) tells where a start or an end goes.
+template <class NewPoint>
+void PeakBorders::MoveBorders(const Segment& segment, NewPoint newPoint) {
+  for (std::int64_t i = segment.begin; i < segment.end; ++i) {
+    const EventCode code = m_events[i].Get_Code();
+    if (code != ID_PEAK_START && code != ID_PEAK_END) continue;
+    const std::int64_t point = newPoint(i, WindowOf(i, segment), code == ID_PEAK_START);
+    MoveEvent(m_events[i], point, m_trace.times[point], m_baseline[point]);
+  }
+}
+
+// An end and a start that have met, or passed each other, are a valley.
+void PeakBorders::MergeEndsAndStarts(const Segment& segment, std::int64_t length) {
+  const std::int64_t near = std::max<std::int64_t>(2, length / 20);
+  std::int64_t kept = segment.begin;
+  for (std::int64_t i = segment.begin; i < segment.end; ++i) {
+    if (i + 1 < segment.end && m_events[i].Get_Code() == ID_PEAK_END &&
+        m_events[i + 1].Get_Code() == ID_PEAK_START &&
+        PointOf(m_events[i + 1]) - PointOf(m_events[i]) <= near) {
+      m_events[i + 1].Set_Code(ID_PEAK_VALLEY);
+    } else {
+      m_events[kept++] = m_events[i];
+    }
+  }
+  m_events.erase(m_events.begin() + kept, m_events.begin() + segment.end);
+}
+
+void PeakBorders::PlaceValleys() {
+  for (std::int64_t i = 1; i + 1 < std::ssize(m_events); ++i) {
+    if (m_events[i].Get_Code() != ID_PEAK_VALLEY) continue;
+    const auto lowest = std::min_element(m_y.begin() + PointOf(m_events[i - 1]),
+                                         m_y.begin() + PointOf(m_events[i + 1]) + 1);
+    m_events[i] = EventOnTrace(ID_PEAK_VALLEY, m_trace, lowest - m_y.begin());
+  }
+}
+
+// The baseline is the convex hull under the trace, raised by the noise. A border goes outward until
+// the trace is down to it.
+void PeakBorders::PlaceOnHull(const Segment& segment) {
+  SubtractHull(segment);
+  double noise = m_noise.OfSegments()[segment.number];
+  if (noise == RunningNoise::kUnknown) noise = 0.0;
+  for (std::int64_t i = segment.points.first; i <= segment.points.last; ++i) {
+    m_baseline[i] = m_y[i] - m_baseline[i] + noise;
+  }
+
+  MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
+    const int outward = isStart ? -1 : 1;
+    std::int64_t i = PointOf(m_events[position]);
+    while (i != (isStart ? window.first : window.last) && m_y[i] > m_baseline[i]) i += outward;
+    const std::int64_t inner = i - outward;
+    const bool isInnerNearer = window.first <= inner && inner <= window.last &&
+                               std::abs(m_y[inner]) - m_baseline[inner] < std::abs(m_y[i] - m_baseline[i]);
+    return isInnerNearer ? inner : i;
+  });
+  constexpr double kPartOfWidth = 0.15;
+  MergeEndsAndStarts(segment, PointsOfPeak(segment, kPartOfWidth));
+}
+
+void PeakBorders::SubtractHull(const Segment& segment) {
+  const CFilterBase::E_FilterMode mode = *m_settings.rules.hull;
+  const auto subtract = [&](auto hull) {
+    hull.Set_StartMass(m_trace.times[segment.points.first]);
+    hull.Set_EndMass(m_trace.times[segment.points.last]);
+    hull.Set_PositiveValuesOnly(false);
+    hull.Set_LowerDistanceLimit(2.0 * segment.peakWidth);
+    int error;  // where no hull can be drawn, the baseline is the noise above zero
+    CFilterBase(mode, hull, error).Filter(&m_trace.times, &m_baseline, error);
+  };
+  if (mode == CFilterBase::CONVEX_HULL_V2_BASELINE) {
+    subtract(CConvexHullV2BaseLineParameter());
+  } else {
+    subtract(CConvexHullV3BaseLineParameter());
+  }
+}
+
+// A border goes from the flank outward until lines through a third of a peak are as level as noise
+// lets them be, or turn upward.
+void PeakBorders::PlaceByRegression(const Segment& segment) {
+  constexpr double kPartOfWidth = 0.3333;
+  const std::int64_t length = PointsOfPeak(segment, kPartOfWidth);
+  m_buffers.lines.Fit(m_trace.times, m_baseline, segment.points, length);
+
+  const auto [first, last] = segment.points;
+  const double spacing =
+      (m_trace.times[last] - m_trace.times[first]) / static_cast<double>(last - first);
+  const Regression regression{
+      length, ExpectedSlopeError(length) * m_noise.OfSegments()[segment.number] / spacing};
+  MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
+    return isStart ? RegressionStart(position, window, regression)
+                   : RegressionEnd(position, window, regression);
+  });
+  MergeEndsAndStarts(segment, length);
+}
+
+bool PeakBorders::IsLevel(std::int64_t point, const Regression& regression) const {
+  return std::abs(m_buffers.lines.slopes[point]) + m_buffers.lines.errors[point] < regression.level;
+}
+
+std::int64_t PeakBorders::RegressionStart(std::int64_t position, PointRange window,
+                                          const Regression& regression) const {
+  const std::vector<double>& slopes = m_buffers.lines.slopes;
+  const bool isLimited = m_settings.rules.limitsRegressionMoves;
+  const std::int64_t length = regression.length;
+  const std::int64_t old = PointOf(m_events[position]);
+  const std::int64_t top = PointOf(m_events[position + 1]);
+  const bool isLong =
+      position + 2 < std::ssize(m_events) && PointOf(m_events[position + 2]) >= old + kLongPeak;
+
+  std::int64_t i = std::min((old + top) / 2 - length / 2 + length, top - 1);
+  while (i > old && slopes[i] < regression.level) --i;
+
+  std::int64_t start = old;
+  for (; i >= window.first; --i) {
+    if (isLimited && (m_trace.smoothed[i] == 0.0 || start > old || old - start >= length)) break;
+    if (slopes[i] < 0.0) {
+      start = isLong && m_baseline[i] < m_baseline[i + 1] ? i : i + 1;
+      break;
+    }
+    if (IsLevel(i, regression)) {
+      start = i;
+      break;
+    }
+    if (m_y[i] < m_y[start]) start = i;
+  }
+  return isLimited ? std::max(start, old - length) : start;
+}
+
+std::int64_t PeakBorders::RegressionEnd(std::int64_t position, PointRange window,
+                                        const Regression& regression) const {
+  const std::vector<double>& slopes = m_buffers.lines.slopes;
+  const bool isLimited = m_settings.rules.limitsRegressionMoves;
+  const std::int64_t length = regression.length;
+  const std::int64_t old = PointOf(m_events[position]);
+  const std::int64_t top = PointOf(m_events[position - 1]);
+  const bool isLong = position >= 2 && old >= PointOf(m_events[position - 2]) + kLongPeak;
+
+  std::int64_t i = std::max(top + 1, (old + top) / 2 + length / 2 - length);
+  while (i < old && slopes[i] > -regression.level) ++i;
+
+  std::int64_t end = old;
+  for (; i <= window.last; ++i) {
+    if (slopes[i] > 0.0) {
+      end = isLong && m_baseline[i] < m_baseline[i - 1] ? i : i - 1;
+      break;
+    }
+    if (IsLevel(i, regression)) {
+      end = i;
+      break;
+    }
+    if (m_y[i] < m_y[end]) end = i;
+  }
+  // The tail of a long peak goes on as long as it is level.
+  for (; isLong && end < window.last && IsLevel(end + 1, regression); ++end) {
+    if (isLimited && (m_trace.smoothed[end + 1] == 0.0 || end < old || end - old >= length)) break;
+  }
+  return isLimited ? std::min(end, old + length) : end;
+}
+
+// Nothing of a peak shall lie below the line under it.
+void PeakBorders::RefineGroup(std::int64_t start, std::int64_t end) {
+  CDetectionEvent& first = m_events[start];
+  CDetectionEvent& last = m_events[end];
+  // A peak that is cut off has its baseline on the level of its other side.
+  if (IsNearBorder(start) && last.Get_Signal() < first.Get_Signal()) {
+    first.Set_Baseline(last.Get_Baseline());
+  } else if (IsNearBorder(end) && last.Get_Signal() > first.Get_Signal()) {
+    last.Set_Baseline(first.Get_Baseline());
+  }
+
+  EventLine line(first, last);
+  for (std::int64_t i = start + 1; i < end; ++i) {
+    if (line.PassesAboveValley(m_events[i])) line = EventLine(first, m_events[i]);
+  }
+  MoveToCrossing(start, -1, line);
+
+  line = EventLine(first, last);
+  for (std::int64_t i = end - 1; i > start; --i) {
+    if (line.PassesAboveValley(m_events[i])) line = EventLine(m_events[i], last);
+  }
+  MoveToCrossing(end, 1, line);
+}
+
+// Whether a start or an end lies within the smoothing width of an end of the trace or its segment.
+bool PeakBorders::IsNearBorder(std::int64_t position) const {
+  const std::int64_t width = m_settings.smoothingWidth;
+  const std::int64_t point = PointOf(m_events[position]);
+  if (position == 0) return point <= width;
+  if (position + 1 == std::ssize(m_events)) return m_trace.Size() - 1 - point <= width;
+  if (m_events[position].Get_Code() == ID_PEAK_START) {
+    const std::int64_t boundary =
+        m_trace.Boundary(m_trace.SegmentOf(PointOf(m_events[position - 1])));
+    return boundary < point && point - boundary - 1 <= width;
+  }
+  const std::int64_t boundary = m_trace.Boundary(m_trace.SegmentOf(point));
+  return boundary < PointOf(m_events[position + 1]) && boundary - point <= width;
+}
+
+// Moves a border to the innermost place where the flank passes below the line.
+void PeakBorders::MoveToCrossing(std::int64_t position, int outward, const EventLine& line) {
+  const std::vector<double>& x = m_trace.times;
+  CDetectionEvent& border = m_events[position];
+  for (std::int64_t inner = PointOf(m_events[position - outward]) + outward;
+       outward * (PointOf(border) - inner) > 0; inner += outward) {
+    const std::int64_t outer = inner + outward;
+    const double above = m_y[inner] - line(x[inner]);
+    const double below = line(x[outer]) - m_y[outer];
+    if (!(above > 0.0 && below > 0.0)) continue;
+    if (m_settings.parameter.Get_InterpolateEndpoints() && x[inner] != x[outer]) {
+      const double time = x[outer] + (x[inner] - x[outer]) * below / (below + above);
+      return MoveEvent(border, outer, time, line(time));
+    }
+    const std::int64_t nearer = below < above ? outer : inner;
+    return MoveEvent(border, nearer, x[nearer], m_y[nearer]);
+  }
+}
+
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,252 @@
+#include "qtx/chromatography/internal/finder/TraceNoise.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
+#include "qtx/noise/HistogramNoise.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+using Parameter = CChromPeakFinderParameter;
+
+CSlidingBaseLineParameter SlidingSettings(const FinderSettings& settings) {
+  constexpr double kAveragingWidth = 50.0;  // points
+  CSlidingBaseLineParameter sliding;
+  sliding.Set_AveragingWidth(kAveragingWidth);
+  if (settings.minimalNoise) sliding.Set_MinimalNoise(*settings.minimalNoise);
+  return sliding;
+}
+
+double SlidingNoise(CSldBaseLineImp& sliding, std::vector<double>& residuals, PointRange range) {
+  int error = CQTXError::QTX_OK;  // the range lies within the residuals
+  sliding.FilterRange(nullptr, &residuals, nullptr, range.first, range.last, error);
+  return sliding.Noise();
+}
+
+// Half of what the estimate for ion traps finds in the third derivative.
+double HalvornNoise(Chromatogram& trace, std::int64_t smoothingWidth, bool isLimitedToTwoBins = true) {
+  CHalvornHistBaseLineParameter settings;
+  settings.Set_CurrentDerivative(0);
+  settings.Set_Derivative(3);
+  settings.Set_SmoothingWidth(static_cast<int>(smoothingWidth));
+  settings.Set_Maximal2HistogramBins(isLimitedToTwoBins);
+
+  int error;  // it takes any intensities
+  CHalvornHistBaseLineImp filter;
+  filter.SetParameter(settings, error);
+  filter.Filter(&trace.times, &trace.intensities, error);
+  CBaseLineResult result;
+  filter.GetResult(result, error);
+  double noise = 0.0;
+  result.Get_Noise(noise);
+  return 0.5 * noise;
+}
+
+double MeanOverTime(const CFunction& noise, const Chromatogram& trace, PointRange range) {
+  constexpr int kSamples = 20;
+  const double start = trace.times[range.first];
+  if (range.Count() == 1) return noise(start);
+  const double step = (trace.times[range.last] - start) / (kSamples - 1);
+  double sum = 0.0;
+  for (int i = 0; i < kSamples; ++i) sum += noise(start + i * step);
+  return sum / kSamples;
+}
+
+template <class Order>
+void Push(std::vector<double>& heap, double value, Order order) {
+  heap.push_back(value);
+  std::ranges::push_heap(heap, order);
+}
+
+template <class Order>
+double Pop(std::vector<double>& heap, Order order) {
+  std::ranges::pop_heap(heap, order);
+  const double top = heap.back();
+  heap.pop_back();
+  return top;
+}
+
+}  // namespace
+
+double ThirdDifferenceNoise::Follow(const std::vector<double>& residuals, PointRange range) {
+  if (range.first != m_first) {
+    m_first = m_next = range.first;
+    for (auto* values : {&m_values, &m_lowerHalf, &m_upperHalf}) values->clear();
+  }
+  constexpr std::size_t kSpan = 7;  // of a difference
+  for (; m_next < range.last; ++m_next) {
+    if (residuals[m_next] == 0.0) continue;
+    m_values.push_back(residuals[m_next]);
+    if (m_values.size() < kSpan) continue;
+    const double* c = &m_values[m_values.size() - kSpan];
+    Add(std::abs(-c[0] + 3.0 * c[2] - 3.0 * c[4] + c[6]));
+  }
+  // Three standard deviations, for a difference whose weights have squares that add up to 20.
+  constexpr double kThreeSigmasOfMedian = 4.447806;
+  return m_values.size() > kSpan ? m_lowerHalf.front() * kThreeSigmasOfMedian / std::sqrt(20.0)
+                                 : 0.0;
+}
+
+void ThirdDifferenceNoise::Add(double difference) {
+  if (m_lowerHalf.empty() || difference <= m_lowerHalf.front()) {
+    Push(m_lowerHalf, difference, std::less());
+  } else {
+    Push(m_upperHalf, difference, std::greater());
+  }
+  if (m_lowerHalf.size() > m_upperHalf.size() + 1) {
+    Push(m_upperHalf, Pop(m_lowerHalf, std::less()), std::greater());
+  } else if (m_upperHalf.size() > m_lowerHalf.size()) {
+    Push(m_lowerHalf, Pop(m_upperHalf, std::greater()), std::less());
+  }
+}
+
+void RunningNoise::Configure(const FinderSettings& settings, Chromatogram& trace) {
+  CSlidingBaseLineParameter sliding = SlidingSettings(settings);
+  if (settings.rules.runningNoise != FinderRules::RunningNoise::kSlidingAtOnce) {
+    sliding.Set_RelWidthLowerNoiseBand(1.0);
+    sliding.Set_RelWidthUpperNoiseBand(1.0);
+    sliding.Set_GuessedAverage(0.0);
+  }
+  int error;
+  m_sliding.SetParameter(sliding, error);
+  RestartEstimates();
+  m_noise.resize(trace.SegmentCount());
+  if (settings.slopeThreshold || trace.LastFinal() < 0) {
+    Restart(settings);
+  } else if (settings.noise) {
+    Update(settings, trace, 0);
+  }
+}
+
+void RunningNoise::Restart(const FinderSettings& settings) {
+  std::ranges::fill(m_noise, 2.0 * settings.slopeThreshold.value_or(0.0));
+  RestartEstimates();
+}
+
+void RunningNoise::RestartEstimates() {
+  int error;
+  m_sliding.Reset(error);
+  m_differences.Restart();
+  m_lastFinal = 0;
+  m_guessedFrom = {-1, -1};
+}
+
+bool RunningNoise::Update(const FinderSettings& settings, Chromatogram& trace,
+                          std::int64_t firstNew) {
+  if (settings.slopeThreshold) return true;
+  if (settings.rules.runningNoise == FinderRules::RunningNoise::kSlidingAtOnce) {
+    return UpdateAtOnce(settings, trace, firstNew);
+  }
+  constexpr std::int64_t kEnoughPoints = 20;
+  const std::size_t open = trace.LastSegment();
+  for (std::size_t segment = trace.SegmentOf(firstNew); segment <= open; ++segment) {
+    PointRange range = trace.Points(segment);
+    if (segment == open) range.last = std::max(trace.LastFinal(), range.first);
+    double& noise = m_noise[segment];
+    if (segment == open && range.Count() < kEnoughPoints) {
+      noise = settings.minimalNoise ? *settings.minimalNoise : Guess(settings, trace, range);
+    } else {
+      noise = Estimate(settings, trace, range);
+      if (!(noise > 0.0)) noise = Guess(settings, trace, range);
+    }
+  }
+  return true;
+}
+
+bool RunningNoise::UpdateAtOnce(const FinderSettings& settings, Chromatogram& trace,
+                                std::int64_t firstNew) {
+  const bool isForIonTrap = settings.parameter.Get_UseHalvornHistNoise();
+  if (isForIonTrap && !settings.noise) {
+    const std::int64_t width = std::min(settings.smoothingWidth, trace.Size());
+    std::ranges::fill(m_noise, HalvornNoise(trace, width));
+    return true;
+  }
+  const std::size_t from = trace.SegmentOf(isForIonTrap ? m_lastFinal : firstNew);
+  m_lastFinal = trace.LastFinal();
+  const std::size_t open = trace.SegmentOf(m_lastFinal);
+  for (std::size_t segment = from; segment <= open; ++segment) {
+    PointRange range = trace.Points(segment);
+    range.last = std::min(range.last, m_lastFinal);
+    if (segment == open && range.Count() < 2) return false;
+    m_noise[segment] = Estimate(settings, trace, range);
+  }
+  return true;
+}
+
+double RunningNoise::Estimate(const FinderSettings& settings, Chromatogram& trace,
+                              PointRange range) {
+  if (settings.noise) return MeanOverTime(*settings.noise, trace, range);
+  return settings.AtLeastMinimal(
+      settings.rules.runningNoise == FinderRules::RunningNoise::kThirdDifferences
+          ? m_differences.Follow(trace.residuals, range)
+          : SlidingNoise(m_sliding, trace.residuals, range));
+}
+
+double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& trace,
+                           PointRange range) {
+  if (settings.minimalNoise > 0.0) return *settings.minimalNoise;
+  if (range.first != m_guessedFrom.first) {
+    m_guessedFrom = {range.first, range.first - 1};
+    m_smallestIntensity = kUnknown;
+  }
+  while (m_guessedFrom.last < range.last) {
+    const double intensity = trace.intensities[++m_guessedFrom.last];
+    if (intensity > 0.0) m_smallestIntensity = std::min(m_smallestIntensity, intensity);
+  }
+  return m_smallestIntensity;
+}
+
+namespace {
+
+// The noise in what a parabola over five points takes away.
+int EstimateFromResiduals(const FinderSettings& settings, Parameter::ENUM_NOISE_TYPE type,
+                          const Chromatogram& trace, std::vector<double>& noise) {
+  ParabolaFilter smoothing(ParabolaFilter::Output::kValue, 2);
+  std::vector<double> residuals(trace.Size());
+  CSldBaseLineImp sliding;
+  int error = CQTXError::QTX_OK;
+  for (std::size_t segment = 0; segment <= trace.LastSegment(); ++segment) {
+    const PointRange range = trace.Points(segment);
+    smoothing.Apply(trace.intensities, residuals, range.first, range.first, range.last);
+    for (std::int64_t i = range.first; i <= range.last; ++i) {
+      residuals[i] = trace.intensities[i] - residuals[i];
+    }
+    double estimate = 0.0;
+    if (type == Parameter::NOISE_SLIDING) {
+      sliding.SetParameter(SlidingSettings(settings), error);
+      estimate = SlidingNoise(sliding, residuals, range);
+    } else {
+      constexpr unsigned int kMostSegments = 100;
+      CFunction overTime;
+      error = CHistogramNoise().CalculateNoise(
+          trace.times, residuals, trace.times[range.first], trace.times[range.last], false,
+          kMostSegments, settings.minimalNoise.value_or(0.0), estimate, overTime);
+    }
+    noise[segment] = settings.AtLeastMinimal(estimate);
+    if (error != CQTXError::QTX_OK) break;
+  }
+  return error;
+}
+
+}  // namespace
+
+int EstimateFinalNoise(const FinderSettings& settings, Chromatogram& trace,
+                       std::vector<double>& noise) {
+  noise.assign(trace.SegmentCount(), 0.0);
+  Parameter::ENUM_NOISE_TYPE type = settings.parameter.Get_NoiseType();
+  if (settings.rules.finalNoise == FinderRules::FinalNoise::kSlidingOrHalvorn) {
+    type = settings.parameter.Get_UseHalvornHistNoise() ? Parameter::NOISE_HALVORN_HIST
+                                                        : Parameter::NOISE_SLIDING;
+  }
+  if (type == Parameter::NOISE_SLIDING || type == Parameter::NOISE_HISTOGRAM) {
+    return EstimateFromResiduals(settings, type, trace, noise);
+  }
+  const bool isLimitedToTwoBins = type != Parameter::NOISE_HALVORN_HIST_WIDE;
+  std::ranges::fill(noise, settings.AtLeastMinimal(HalvornNoise(trace, 1, isLimitedToTwoBins)));
+  return CQTXError::QTX_OK;
+}
+
+}  // namespace ZELM::QTX::internal

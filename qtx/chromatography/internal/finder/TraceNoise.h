@@ -1,0 +1,65 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/chromatography/internal/finder/Chromatogram.h"
+#include "qtx/chromatography/internal/finder/FinderRules.h"
+#include "qtx/filters/internal/baselines/SldBaseLineImp.h"
+
+namespace ZELM::QTX::internal {
+
+// The noise of a growing range of residuals, from the median of their third differences at a lag of
+// two points. Residuals of zero are left out. A new point costs a logarithm of their number.
+class ThirdDifferenceNoise {
+ public:
+  // The noise of the points of the range but the last; 0 with fewer than eight that count. A range
+  // that begins where the one before did continues it.
+  double Follow(const std::vector<double>& residuals, PointRange range);
+  void Restart() { m_first = -1; }
+
+ private:
+  void Add(double difference);
+
+  std::int64_t m_first = -1;
+  std::int64_t m_next = 0;
+  std::vector<double> m_values;
+  std::vector<double> m_lowerHalf, m_upperHalf;  // heaps whose tops face each other
+};
+
+// The noise of every segment while the points arrive, and the thresholds that follow from it.
+class RunningNoise {
+ public:
+  // The noise of a trace that tells nothing about it. No slope exceeds half of this.
+  static constexpr double kUnknown = 0x1p1023;
+
+  // Points that have arrived keep their noise unless the settings give one, so that their peaks can
+  // be built again with other thresholds.
+  void Configure(const FinderSettings& settings, Chromatogram& trace);
+  void Restart(const FinderSettings& settings);
+
+  // Takes the filtered points from firstNew on into account. False while they are too few.
+  bool Update(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
+
+  const std::vector<double>& OfSegments() const { return m_noise; }
+  double SlopeThreshold(std::size_t segment) const { return 0.5 * m_noise[segment]; }
+
+ private:
+  void RestartEstimates();
+  bool UpdateAtOnce(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
+  double Estimate(const FinderSettings& settings, Chromatogram& trace, PointRange range);
+  double Guess(const FinderSettings& settings, const Chromatogram& trace, PointRange range);
+
+  std::vector<double> m_noise;
+  std::int64_t m_lastFinal = 0;  // at the update before
+  CSldBaseLineImp m_sliding;
+  ThirdDifferenceNoise m_differences;
+  PointRange m_guessedFrom{-1, -1};
+  double m_smallestIntensity = kUnknown;  // above zero, among those points
+};
+
+// The noise of every segment of a whole trace, by the type that the settings and the rules name.
+// Gives the code of the estimator.
+int EstimateFinalNoise(const FinderSettings& settings, Chromatogram& trace,
+                       std::vector<double>& noise);
+
+}  // namespace ZELM::QTX::internal
