@@ -11,7 +11,8 @@ namespace ZELM::QTX {
 
 class CChromPeakFinderImp;
 
-// Finds the peaks of a chromatogram, which is a trace of intensities over ascending retention times.
+// Finds the peaks of a chromatogram, which is a trace of intensities over ascending retention
+// times.
 //
 //   CChromPeakFinder finder(CChromPeakFinder::CHROM_FINDER_V2);
 //   CQTXError::ERRORCODES error;

@@ -10,7 +10,8 @@ namespace ZELM::QTX {
 namespace {
 
 bool AreBoundaries(const std::vector<unsigned int>& points) {
-  return !points.empty() && std::ranges::adjacent_find(points, std::greater_equal()) == points.end();
+  return !points.empty() &&
+         std::ranges::adjacent_find(points, std::greater_equal()) == points.end();
 }
 
 }  // namespace

@@ -70,7 +70,9 @@ class CChromPeakFinderParameter : public CParameter {
   bool Set_Segments(const std::vector<unsigned int>& lastPoints);
   bool Add_Segments(const std::vector<unsigned int>& lastPoints);
   bool Add_Segment(unsigned int lastPoint) { return Add_Segments({lastPoint}); }
-  bool Get_Segments(std::vector<unsigned int>& lastPoints) const { return m_own.segments.Get(lastPoints); }
+  bool Get_Segments(std::vector<unsigned int>& lastPoints) const {
+    return m_own.segments.Get(lastPoints);
+  }
   bool Has_Segments() const { return m_own.segments.Has(); }
   const std::vector<unsigned int>& Get_Segments_Ref() const { return m_own.segments.Value(); }
 
@@ -134,7 +136,9 @@ class CChromPeakFinderParameter : public CParameter {
   bool Get_PeakWidthThreshold(double& width) const { return m_own.peakWidthThreshold.Get(width); }
   bool Has_PeakWidthThreshold() const { return m_own.peakWidthThreshold.Has(); }
   void Set_PeakWidthMaxThreshold(double width) { m_own.peakWidthMaxThreshold.Set(width); }
-  bool Get_PeakWidthMaxThreshold(double& width) const { return m_own.peakWidthMaxThreshold.Get(width); }
+  bool Get_PeakWidthMaxThreshold(double& width) const {
+    return m_own.peakWidthMaxThreshold.Get(width);
+  }
   bool Has_PeakWidthMaxThreshold() const { return m_own.peakWidthMaxThreshold.Has(); }
 
   // The least area and height, as they are or in percent of the greatest.
@@ -145,15 +149,21 @@ class CChromPeakFinderParameter : public CParameter {
   bool Get_AreaThresholdRel(double& percent) const { return m_own.areaThresholdRel.Get(percent); }
   bool Has_AreaThresholdRel() const { return m_own.areaThresholdRel.Has(); }
   void Set_IntensityThresholdAbs(double height) { m_own.intensityThresholdAbs.Set(height); }
-  bool Get_IntensityThresholdAbs(double& height) const { return m_own.intensityThresholdAbs.Get(height); }
+  bool Get_IntensityThresholdAbs(double& height) const {
+    return m_own.intensityThresholdAbs.Get(height);
+  }
   bool Has_IntensityThresholdAbs() const { return m_own.intensityThresholdAbs.Has(); }
   void Set_IntensityThresholdRel(double percent) { m_own.intensityThresholdRel.Set(percent); }
-  bool Get_IntensityThresholdRel(double& percent) const { return m_own.intensityThresholdRel.Get(percent); }
+  bool Get_IntensityThresholdRel(double& percent) const {
+    return m_own.intensityThresholdRel.Get(percent);
+  }
   bool Has_IntensityThresholdRel() const { return m_own.intensityThresholdRel.Has(); }
 
   // The greatest height, and the greatest height plus baseline.
   void Set_IntensityMaximumAbs(double height) { m_own.intensityMaximumAbs.Set(height); }
-  bool Get_IntensityMaximumAbs(double& height) const { return m_own.intensityMaximumAbs.Get(height); }
+  bool Get_IntensityMaximumAbs(double& height) const {
+    return m_own.intensityMaximumAbs.Get(height);
+  }
   bool Has_IntensityMaximumAbs() const { return m_own.intensityMaximumAbs.Has(); }
   void Set_SignalMaximumAbs(double signal) { m_own.signalMaximumAbs.Set(signal); }
   bool Get_SignalMaximumAbs(double& signal) const { return m_own.signalMaximumAbs.Get(signal); }
@@ -163,8 +173,12 @@ class CChromPeakFinderParameter : public CParameter {
   void Set_MaxNumberOfPeaks(unsigned int count) { m_own.maxNumberOfPeaks.Set(count); }
   bool Get_MaxNumberOfPeaks(unsigned int& count) const { return m_own.maxNumberOfPeaks.Get(count); }
   bool Has_MaxNumberOfPeaks() const { return m_own.maxNumberOfPeaks.Has(); }
-  void Set_MaxNumberOfPeaksCriteria(ENUM_SORTCRITERIA order) { m_own.maxNumberOfPeaksCriteria.Set(order); }
-  bool Get_MaxNumberOfPeaksCriteria(ENUM_SORTCRITERIA& order) const { return m_own.maxNumberOfPeaksCriteria.Get(order); }
+  void Set_MaxNumberOfPeaksCriteria(ENUM_SORTCRITERIA order) {
+    m_own.maxNumberOfPeaksCriteria.Set(order);
+  }
+  bool Get_MaxNumberOfPeaksCriteria(ENUM_SORTCRITERIA& order) const {
+    return m_own.maxNumberOfPeaksCriteria.Get(order);
+  }
   bool Has_MaxNumberOfPeaksCriteria() const { return m_own.maxNumberOfPeaksCriteria.Has(); }
 
  private:

@@ -16,9 +16,8 @@ class EventPeakFinder;
 
 // What CChromPeakFinder delivers: the peaks of a chromatogram, and the events that they were built
 // from.
-class CChromPeakFinderResult
-    : public internal::ResultKind<CChromPeakFinderResult, CResult,
-                                  CResult::CHROM_PEAK_FINDER_RESULT> {
+class CChromPeakFinderResult : public internal::ResultKind<CChromPeakFinderResult, CResult,
+                                                           CResult::CHROM_PEAK_FINDER_RESULT> {
  public:
   using ENUM_SORTCRITERIA = CChromPeakFinderParameter::ENUM_SORTCRITERIA;
 

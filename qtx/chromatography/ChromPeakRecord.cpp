@@ -47,7 +47,8 @@ void Peak::GetAsOstream(std::ostream& out) const {
 tagChromPeakFinderResult::tagChromPeakFinderResult(CMarkupSTL& xml, CQTXError::ERRORCODES& error) {
   if (error != CQTXError::QTX_OK) return;
   ForEachField(kValues, [&](const auto& value) {
-    if (auto number = value.Get(*this); ReadXmlNumber(xml, value.tag, number)) value.Set(*this, number);
+    if (auto number = value.Get(*this); ReadXmlNumber(xml, value.tag, number))
+      value.Set(*this, number);
   });
   if (xml.FindChildElem(kBaselineTypeTag)) {
     std::string types = xml.GetChildData();

@@ -20,13 +20,13 @@ struct tagChromPeakFinderResult {
   static constexpr unsigned char kTypeSkimmed = 'S';      // along the flank of a larger peak
 
   unsigned int m_nIndex = 0;  // the data point of the apex
-  double m_dRetTime = 0.0;  // of the apex
+  double m_dRetTime = 0.0;    // of the apex
   double m_dIntensity = 0.0;  // of the apex, above the baseline
   double m_dSNRatio = 0.0;
-  double m_dWidth = 0.0;  // at half height, in units of time
-  double m_dArea = 0.0;  // above the baseline
-  double m_dBaseline = 0.0;  // under the apex
-  double m_dSkewness = 0.0;  // positive for a peak with a tail
+  double m_dWidth = 0.0;         // at half height, in units of time
+  double m_dArea = 0.0;          // above the baseline
+  double m_dBaseline = 0.0;      // under the apex
+  double m_dSkewness = 0.0;      // positive for a peak with a tail
   double m_dRetTimeStart = 0.0;  // where the peak begins and ends
   double m_dRetTimeEnd = 0.0;
   double m_dIntStart = 0.0;  // the heights above the baseline there
@@ -103,7 +103,9 @@ struct tagChromPeakFinderResult {
   void Set_RetTimeStart(double value) { Set(m_dRetTimeStart, m_bRetTimeStart, value); }
   bool Has_RetTimeStart() const { return m_bRetTimeStart; }
   double Get_RetTimeStart() const { return m_dRetTimeStart; }
-  bool Get_RetTimeStart(double& value) const { return Get(m_dRetTimeStart, m_bRetTimeStart, value); }
+  bool Get_RetTimeStart(double& value) const {
+    return Get(m_dRetTimeStart, m_bRetTimeStart, value);
+  }
 
   void Set_RetTimeEnd(double value) { Set(m_dRetTimeEnd, m_bRetTimeEnd, value); }
   bool Has_RetTimeEnd() const { return m_bRetTimeEnd; }
@@ -123,7 +125,9 @@ struct tagChromPeakFinderResult {
   void Set_BaseIntStart(double value) { Set(m_dBaseIntStart, m_bBaseIntStart, value); }
   bool Has_BaseIntStart() const { return m_bBaseIntStart; }
   double Get_BaseIntStart() const { return m_dBaseIntStart; }
-  bool Get_BaseIntStart(double& value) const { return Get(m_dBaseIntStart, m_bBaseIntStart, value); }
+  bool Get_BaseIntStart(double& value) const {
+    return Get(m_dBaseIntStart, m_bBaseIntStart, value);
+  }
 
   void Set_BaseIntEnd(double value) { Set(m_dBaseIntEnd, m_bBaseIntEnd, value); }
   bool Has_BaseIntEnd() const { return m_bBaseIntEnd; }
@@ -143,12 +147,16 @@ struct tagChromPeakFinderResult {
   void Set_WidthSignalStart(double value) { Set(m_dWidthSignalStart, m_bWidthSignalStart, value); }
   bool Has_WidthSignalStart() const { return m_bWidthSignalStart; }
   double Get_WidthSignalStart() const { return m_dWidthSignalStart; }
-  bool Get_WidthSignalStart(double& value) const { return Get(m_dWidthSignalStart, m_bWidthSignalStart, value); }
+  bool Get_WidthSignalStart(double& value) const {
+    return Get(m_dWidthSignalStart, m_bWidthSignalStart, value);
+  }
 
   void Set_WidthSignalEnd(double value) { Set(m_dWidthSignalEnd, m_bWidthSignalEnd, value); }
   bool Has_WidthSignalEnd() const { return m_bWidthSignalEnd; }
   double Get_WidthSignalEnd() const { return m_dWidthSignalEnd; }
-  bool Get_WidthSignalEnd(double& value) const { return Get(m_dWidthSignalEnd, m_bWidthSignalEnd, value); }
+  bool Get_WidthSignalEnd(double& value) const {
+    return Get(m_dWidthSignalEnd, m_bWidthSignalEnd, value);
+  }
 
   // Side 0 is the left one, any other the right one.
   void Set_BaselineType(unsigned char type, int side) { m_cBaselineType[side == 0 ? 0 : 1] = type; }

@@ -6,8 +6,8 @@
 
 namespace ZELM::QTX {
 
-// A local extracted-ion chromatogram: the peaks that consecutive spectra of a run have at nearly one
-// mass. A host builds it point by point and hands it to EvaluateChromPeaks (LocalEICPeaks.h).
+// A local extracted-ion chromatogram: the peaks that consecutive spectra of a run have at nearly
+// one mass. A host builds it point by point and hands it to EvaluateChromPeaks (LocalEICPeaks.h).
 //
 //   CLocalEIC chromatogram;
 //   for (unsigned int spectrum = first; spectrum <= last; ++spectrum) {
@@ -21,8 +21,9 @@ namespace ZELM::QTX {
 class CLocalEIC : public internal::MassTrace {
  public:
   CLocalEIC() = default;
-  CLocalEIC(double mass, double intensity, double snRatio, unsigned int spectrumIndex)
-      : MassTrace(mass, intensity, snRatio, spectrumIndex) {}
+  CLocalEIC(double mass, double intensity, double snRatio, unsigned int spectrumIndex) {
+    Begin(mass, intensity, snRatio, spectrumIndex);
+  }
 
   // Begins anew with one point, in the memory of the points before.
   void Restart(double mass, double intensity, double snRatio, unsigned int spectrumIndex) {

@@ -28,12 +28,13 @@ bool Evaluate(CLocalEIC& chromatogram, TracePeakPicker& picker, const Parameter&
               const std::vector<double>& times, unsigned int minPoints, Parts& parts) {
   const auto makeTrace = [&](std::vector<double>& x, std::vector<double>& y) {
     const std::size_t width = SettingOr(parameter, &Parameter::Get_SmoothingWidth, kSmoothingWidth);
-    BuildPaddedTrace(chromatogram.Get_Intensities(), chromatogram.Get_SpectrumIndices(), y, times, x,
-                     static_cast<unsigned int>(std::min(width, times.size())));
+    BuildPaddedTrace(chromatogram.Get_Intensities(), chromatogram.Get_SpectrumIndices(), y, times,
+                     x, static_cast<unsigned int>(std::min(width, times.size())));
   };
   if (!picker.Pick(chromatogram, times, minPoints, makeTrace)) return false;
 
-  const bool isDescribed = chromatogram.Define_ChromPeakFinderResult(MinimalNoise(parameter), times);
+  const bool isDescribed =
+      chromatogram.Define_ChromPeakFinderResult(MinimalNoise(parameter), times);
   for (const auto& [first, last, peak] : picker.Parts()) {
     const auto& part = parts.emplace_back(boost::make_shared<CLocalEIC>());
     part->Assign_Range(chromatogram, first, last);
@@ -60,9 +61,9 @@ CFilterBase* CreateFilter(const CParameter* parameter, CFilterBase::E_FilterMode
   return error == CQTXError::QTX_OK ? filter.release() : nullptr;
 }
 
-bool EvaluateChromPeaks(CLocalEIC& chromatogram, CChromPeakFinder& finder, const Parameter& parameter,
-                        CFilterBase* filter, const std::vector<double>& times, Parts& parts,
-                        unsigned int minPoints) {
+bool EvaluateChromPeaks(CLocalEIC& chromatogram, CChromPeakFinder& finder,
+                        const Parameter& parameter, CFilterBase* filter,
+                        const std::vector<double>& times, Parts& parts, unsigned int minPoints) {
   // The chromatogram may be one of the parts of the call before.
   const Parts before = std::exchange(parts, {});
   TracePeakPicker picker(finder, filter);

@@ -21,7 +21,8 @@ const std::vector<double> kTimes = SimulatedTrace(150, {}, {}, 0.0).times;
 boost::shared_ptr<CLocalEIC> Chromatogram(double mass, const std::vector<ElutionProfile>& peaks) {
   auto chromatogram = boost::make_shared<CLocalEIC>();
   const SimulatedTrace trace(150, peaks, {10.0}, 0.0);
-  for (unsigned int k = 0; k < 150; ++k) chromatogram->Add_Point(mass + 1e-5 * k, trace.intensities[k], 1, k);
+  for (unsigned int k = 0; k < 150; ++k)
+    chromatogram->Add_Point(mass + 1e-5 * k, trace.intensities[k], 1, k);
   return chromatogram;
 }
 
@@ -88,7 +89,8 @@ TEST(SplitAtValleys, AWideGapCutsAndAnOverlapNever) {
 TEST_F(LocalEICPeaks, WithoutATraceTheApexStandsIn) {
   const auto chromatogram = Chromatogram(500, {{70, 4, 1e4}});
   const auto evaluate = [&](const std::vector<double>& times, unsigned int minPoints) {
-    EXPECT_TRUE(EvaluateChromPeaks(*chromatogram, finder, parameter, nullptr, times, parts, minPoints));
+    EXPECT_TRUE(
+        EvaluateChromPeaks(*chromatogram, finder, parameter, nullptr, times, parts, minPoints));
     EXPECT_TRUE(chromatogram->Is_Evaluated());
     return chromatogram->Has_Peak();
   };
@@ -97,7 +99,8 @@ TEST_F(LocalEICPeaks, WithoutATraceTheApexStandsIn) {
   EXPECT_FALSE(evaluate({}, 0));
   EXPECT_FALSE(evaluate({0, 1, 2}, 0));
   evaluate(std::vector(150, 1.0), 0);
-  EXPECT_FALSE(EvaluateChromPeaks(*chromatogram, finder, parameter, nullptr, std::vector<double>(150, NAN), parts, 0));
+  EXPECT_FALSE(EvaluateChromPeaks(*chromatogram, finder, parameter, nullptr,
+                                  std::vector<double>(150, NAN), parts, 0));
   chromatogram->Add_Point(500, 1, 1, 3);
   EXPECT_FALSE(evaluate(kTimes, 0));
 }
@@ -116,7 +119,8 @@ TEST_F(LocalEICPeaks, AFilterSmoothesForTheFinderUnlessItFails) {
     return chromatogram->Get_ChromPeakFinderResult().Get_Intensity();
   };
   EXPECT_LT(heightWith(CreateFilter(&square, CFilterBase::SQUARE_SMOOTHING)), 900.0);
-  EXPECT_EQ(heightWith(CreateFilter(&tooWide, CFilterBase::SAVITSKY_GOLAY_SMOOTHING)), heightWith(nullptr));
+  EXPECT_EQ(heightWith(CreateFilter(&tooWide, CFilterBase::SAVITSKY_GOLAY_SMOOTHING)),
+            heightWith(nullptr));
 }
 
 TEST_F(LocalEICPeaks, ACollectionEndsWithOneRecordAnEntry) {

@@ -12,7 +12,8 @@ using Values = std::vector<double>;
 using Indices = std::vector<unsigned int>;
 
 bool IsTrace(const Values& intensities, const Indices& spectra) {
-  return !spectra.empty() && intensities.size() == spectra.size() && std::ranges::is_sorted(spectra);
+  return !spectra.empty() && intensities.size() == spectra.size() &&
+         std::ranges::is_sorted(spectra);
 }
 
 void AppendDenseTrace(const Values& intensities, const Indices& spectra, Values& dense) {
@@ -36,7 +37,8 @@ void BuildDenseTrace(const Values& intensities, const Indices& spectrumIndices, 
 }
 
 void internal::AppendPaddedTrace(const Values& intensities, const Indices& spectrumIndices,
-                                 const Values& times, const Padding& padding, Values& x, Values& y) {
+                                 const Values& times, const Padding& padding, Values& x,
+                                 Values& y) {
   if (!IsTrace(intensities, spectrumIndices) || spectrumIndices.back() >= times.size()) return;
   const std::size_t first = spectrumIndices.front(), last = spectrumIndices.back();
   const double floor = std::max(std::ranges::min(intensities), 0.0);
@@ -56,7 +58,8 @@ void internal::AppendPaddedTrace(const Values& intensities, const Indices& spect
 }
 
 void BuildPaddedTrace(const Values& intensities, const Indices& spectrumIndices, Values& y,
-                      const Values& times, Values& x, unsigned int padBefore, unsigned int padAfter) {
+                      const Values& times, Values& x, unsigned int padBefore,
+                      unsigned int padAfter) {
   if (spectrumIndices.empty() || spectrumIndices.front() == spectrumIndices.back()) return;
   AppendPaddedTrace(intensities, spectrumIndices, times, {padBefore, padAfter}, x, y);
 }

@@ -15,8 +15,8 @@ void BuildDenseTrace(const std::vector<double>& intensities,
                      const std::vector<unsigned int>& spectrumIndices, std::vector<double>& dense);
 
 // Appends the dense trace to y and its times to x, with extra points on either side. These have the
-// lowest intensity, but not less than 0, and the distance of the first two spectra. There is no trace
-// of a single spectrum, or of spectra without times.
+// lowest intensity, but not less than 0, and the distance of the first two spectra. There is no
+// trace of a single spectrum, or of spectra without times.
 void BuildPaddedTrace(const std::vector<double>& intensities,
                       const std::vector<unsigned int>& spectrumIndices, std::vector<double>& y,
                       const std::vector<double>& times, std::vector<double>& x,

@@ -61,7 +61,8 @@ TEST(LocalEIC, AnswersAboutItsPoints) {
   EXPECT_EQ(chromatogram.Get_MaxIntensityInTimeRange(Times(4), 0.0, 9.0), 1.0);
 
   CLocalEIC().Get_MaxIntensityPoint(intensity, spectrum);
-  EXPECT_EQ(intensity + spectrum + CLocalEIC().Get_SmallestMass() + CLocalEIC().Get_LargestMass(), 0);
+  EXPECT_EQ(intensity + spectrum + CLocalEIC().Get_SmallestMass() + CLocalEIC().Get_LargestMass(),
+            0);
 }
 
 TEST(LocalEIC, BecomesAPartOfItselfAndKeepsItsMark) {
@@ -94,7 +95,8 @@ TEST(LocalEIC, TheAreaReachesDownToATenthOfTheApex) {
   EXPECT_EQ(areaOf(Of({10, 11, 13}, {100, 50, 5})), 130.0);
 
   CLocalEIC gaussian;
-  for (int k = 0; k < 6000; ++k) gaussian.Add_Point(1.0, internal::ElutionProfile{3000, 400, 1}.At(k), 0, k);
+  for (int k = 0; k < 6000; ++k)
+    gaussian.Add_Point(1.0, internal::ElutionProfile{3000, 400, 1}.At(k), 0, k);
   EXPECT_NEAR(areaOf(gaussian), std::erf(std::sqrt(std::log(10.0))), 3e-4);
 }
 

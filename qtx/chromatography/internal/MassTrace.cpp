@@ -25,7 +25,7 @@ void CopyRange(const std::vector<T>& source, std::size_t begin, std::size_t end,
 
 }  // namespace
 
-MassTrace::MassTrace(double mass, double intensity, double snRatio, unsigned int spectrumIndex) {
+void MassTrace::Begin(double mass, double intensity, double snRatio, unsigned int spectrumIndex) {
   Add_Point(mass, intensity, snRatio, spectrumIndex);
   if (m_masses.empty()) return;
   m_mass = mass;
@@ -94,7 +94,8 @@ void MassTrace::TakeRange(const MassTrace& source, std::size_t first, std::size_
 
   m_massSum = std::accumulate(m_masses.begin(), m_masses.end(), 0.0);
   m_intensitySum = Get_SumIntensity();
-  m_massIntensitySum = std::inner_product(m_masses.begin(), m_masses.end(), m_intensities.begin(), 0.0);
+  m_massIntensitySum =
+      std::inner_product(m_masses.begin(), m_masses.end(), m_intensities.begin(), 0.0);
   UpdateMass();
   m_maxIntensity = std::ranges::max(m_intensities);
   if (height != 0.0) m_maxSNRatio = bestSNRatio * (m_maxIntensity / height);
@@ -159,9 +160,10 @@ void MassTrace::Unset_Peak() {
   m_isEvaluated = m_hasPeak = false;
 }
 
-// The area is that of the trapezoids from the apex outward, up to and including those that cross the
-// threshold, above a level baseline between the lowest intensities beyond them. isInRange(k, side)
-// tells whether the walk to the left (-1) may leave the point k, or that to the right (1) reach it.
+// The area is that of the trapezoids from the apex outward, up to and including those that cross
+// the threshold, above a level baseline between the lowest intensities beyond them. isInRange(k,
+// side) tells whether the walk to the left (-1) may leave the point k, or that to the right (1)
+// reach it.
 template <class IsInRange>
 void MassTrace::DescribeApex(tagChromPeakFinderResult& peak, std::size_t apex, double noise,
                              IsInRange isInRange) const {
@@ -198,7 +200,8 @@ bool MassTrace::Define_ChromPeakFinderResult(double noise, const std::vector<dou
   DescribeApex(m_chromPeak, apex, noise, [](std::size_t, int) { return true; });
   m_chromPeak.Set_Index(m_spectra[apex]);
   if (std::ranges::max(m_spectra) < times.size()) {
-    SetTimes(m_chromPeak, times[m_spectra.front()], times[m_spectra[apex]], times[m_spectra.back()]);
+    SetTimes(m_chromPeak, times[m_spectra.front()], times[m_spectra[apex]],
+             times[m_spectra.back()]);
   }
   m_isEvaluated = true;
   return true;

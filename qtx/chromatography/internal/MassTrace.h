@@ -10,8 +10,8 @@
 namespace ZELM::QTX::internal {
 
 // The course of one mass through the spectra of a run: a point for each spectrum in which it was
-// seen, and the chromatographic peak that these form. Local chromatograms and the traces of compound
-// detection are such traces.
+// seen, and the chromatographic peak that these form. Local chromatograms and the traces of
+// compound detection are such traces.
 //
 // `times` are always the retention times of the whole run, by the index of the spectrum. Ranges of
 // time include their limits.
@@ -54,12 +54,13 @@ class MassTrace {
   // The first of the most intense points.
   void Get_MaxIntensityPoint(double& intensity, unsigned int& spectrumIndex) const;
   // Never below 0.
-  double Get_MaxIntensityInTimeRange(const std::vector<double>& times, double start, double end) const;
+  double Get_MaxIntensityInTimeRange(const std::vector<double>& times, double start,
+                                     double end) const;
   // Appends the intensities of the points that have none beside them in the neighbouring spectra.
   void Get_IsolatedIntensities(std::vector<double>& intensities) const;
 
-  // The peak. A trace is evaluated once its record is final, and has a peak if the record comes from
-  // a peak finder.
+  // The peak. A trace is evaluated once its record is final, and has a peak if the record comes
+  // from a peak finder.
   const tagChromPeakFinderResult& Get_ChromPeakFinderResult() const { return m_chromPeak; }
   bool Is_Evaluated() const { return m_isEvaluated; }
   bool Has_Peak() const { return m_hasPeak; }
@@ -69,21 +70,22 @@ class MassTrace {
   void Unset_Evaluated() { m_isEvaluated = false; }
 
   // Unless the trace has a peak, describes all of it by its highest point; that is final. False
-  // without points. The area reaches from the apex down to a tenth of its height, in intensity times
-  // spectra. The times stay unset when a spectrum has none, and so does the signal-to-noise ratio
-  // unless the noise is positive.
+  // without points. The area reaches from the apex down to a tenth of its height, in intensity
+  // times spectra. The times stay unset when a spectrum has none, and so does the signal-to-noise
+  // ratio unless the noise is positive.
   bool Define_ChromPeakFinderResult(double noise, const std::vector<double>& times);
   // The same for the part in a range of time, whose middle stands for the apex. Without points in
   // the range no value is set.
-  tagChromPeakFinderResult Make_ChromPeakFinderResult(double noise, const std::vector<double>& times,
+  tagChromPeakFinderResult Make_ChromPeakFinderResult(double noise,
+                                                      const std::vector<double>& times,
                                                       double start, double end) const;
 
   // A peak of a spectrum that is kept for the caller.
   const tagPeakFinderResult& Get_PeakFinderResult() const { return m_spectrumPeak; }
   void Set_PeakFinderResult(const tagPeakFinderResult& peak) { m_spectrumPeak = peak; }
 
-  // A mark, such as a charge; 0 is none. It is set and found only on a trace that has a peak with its
-  // apex in the range of time.
+  // A mark, such as a charge; 0 is none. It is set and found only on a trace that has a peak with
+  // its apex in the range of time.
   unsigned int Get_ChargeMark() const { return m_chargeMark; }
   bool Has_ChargeMark(unsigned int mark, double start, double end) const {
     return m_chargeMark == mark && HasApexIn(start, end);
@@ -94,11 +96,11 @@ class MassTrace {
 
  protected:
   MassTrace() = default;
-  // The maxima are those of the point, even if they are negative.
-  MassTrace(double mass, double intensity, double snRatio, unsigned int spectrumIndex);
   MassTrace(const MassTrace&) = default;
   MassTrace& operator=(const MassTrace&) = default;
 
+  // Gives an empty trace its first point. Mass and maxima are exactly those of the point.
+  void Begin(double mass, double intensity, double snRatio, unsigned int spectrumIndex);
   // Makes the trace an empty one that keeps its memory.
   void Clear();
   // Takes the points first to last of the source, as far as it has them, and nothing else of it but

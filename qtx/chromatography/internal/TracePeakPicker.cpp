@@ -71,7 +71,8 @@ void SplitAtValleys(const MassTrace& trace, const std::vector<double>& times,
   std::size_t firstPeak = 0;
   const auto closePart = [&](unsigned int last, std::size_t lastPeak) {
     if (last > firstPoint) {
-      parts.push_back({firstPoint, last, Merge(peaks.subspan(firstPeak, lastPeak - firstPeak + 1))});
+      parts.push_back(
+          {firstPoint, last, Merge(peaks.subspan(firstPeak, lastPeak - firstPeak + 1))});
     }
     firstPoint = last + 1;
     firstPeak = lastPeak + 1;
@@ -92,7 +93,8 @@ void SplitAtValleys(const MassTrace& trace, const std::vector<double>& times,
       if (height > top || height < valley) valley = height;
       top = std::max(top, height);
     }
-    if (!overlap && (valley < 0.5 * top || AreFarApart(peaks[i], peaks[i + 1]))) closePart(point, i);
+    if (!overlap && (valley < 0.5 * top || AreFarApart(peaks[i], peaks[i + 1])))
+      closePart(point, i);
   }
   closePart(lastPoint, peaks.size() - 1);
 }

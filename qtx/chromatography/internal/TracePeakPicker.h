@@ -11,8 +11,8 @@
 
 namespace ZELM::QTX::internal {
 
-// Makes the settings those that suit mass traces, except for the smoothing width. A threshold of the
-// signal-to-noise ratio that is set stays.
+// Makes the settings those that suit mass traces, except for the smoothing width. A threshold of
+// the signal-to-noise ratio that is set stays.
 void FitToMassTraces(CChromPeakFinderParameter& parameter, double minimalNoise);
 
 // The points first to last of a mass trace, and the peak that they form.
@@ -21,9 +21,9 @@ struct TracePart {
   tagChromPeakFinderResult peak;
 };
 
-// Cuts a trace between those of its peaks, given in the order of time, that don't overlap and have a
-// deep valley or a wide gap between them. The peaks of one part are merged. Parts of less than two
-// points are dropped.
+// Cuts a trace between those of its peaks, given in the order of time, that don't overlap and have
+// a deep valley or a wide gap between them. The peaks of one part are merged. Parts of less than
+// two points are dropped.
 void SplitAtValleys(const MassTrace& trace, const std::vector<double>& times,
                     std::span<const tagChromPeakFinderResult> peaks, std::vector<TracePart>& parts);
 
@@ -31,7 +31,8 @@ void SplitAtValleys(const MassTrace& trace, const std::vector<double>& times,
 class TracePeakPicker {
  public:
   // The filter, which may be missing, smoothes each trace first. When it fails it is passed over.
-  TracePeakPicker(CChromPeakFinder& finder, CFilterBase* filter) : m_finder(finder), m_filter(filter) {}
+  TracePeakPicker(CChromPeakFinder& finder, CFilterBase* filter)
+      : m_finder(finder), m_filter(filter) {}
 
   // makeTrace(x, y) appends the regular form of the trace; it is asked only when there are enough
   // points. Afterwards the trace has a peak, or there are parts, or neither. False when the finder

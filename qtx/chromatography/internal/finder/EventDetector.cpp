@@ -137,7 +137,8 @@ class EventDetector::Scanner {
   }
 
   std::optional<std::int64_t> FirstRise(std::int64_t from, std::int64_t last) const {
-    return FirstWindow(from, last, m_run, [this](std::int64_t i, std::int64_t) { return Rises(i); });
+    return FirstWindow(from, last, m_run,
+                       [this](std::int64_t i, std::int64_t) { return Rises(i); });
   }
   std::optional<std::int64_t> FirstFall(std::int64_t from) const {
     return FirstWindow(from, m_limit, m_run,
@@ -234,10 +235,10 @@ void EventDetector::Advance(const FinderSettings& settings, const Chromatogram& 
 void EventDetector::RunUpTo(const Scanner& scanner) {
   using Outcome = Scanner::Step::Outcome;
   while (m_next <= scanner.Limit()) {
-    const Scanner::Step step =
-        m_state == State::kSeekingStart  ? scanner.ScanStart(m_next)
-        : m_state == State::kSeekingApex ? scanner.ScanMax(m_next, PointOf(m_events.back()), m_peakStart)
-                                         : scanner.ScanEnd(m_next, m_peakStart);
+    const Scanner::Step step = m_state == State::kSeekingStart ? scanner.ScanStart(m_next)
+                               : m_state == State::kSeekingApex
+                                   ? scanner.ScanMax(m_next, PointOf(m_events.back()), m_peakStart)
+                                   : scanner.ScanEnd(m_next, m_peakStart);
     m_next = step.next;
     if (step.outcome == Outcome::kUndecided) return;
     m_state = step.state;

@@ -36,9 +36,7 @@ class EventPeakFinder : public CChromPeakFinderImp {
   void ProcessPoints(std::int64_t firstNew);
   PointRange SearchedPoints() const;
   Code BuildPeaks(bool estimatesNoise);
-  const Events& CurrentEvents() const {
-    return m_isBuilt ? m_result.m_events : m_detector.Found();
-  }
+  const Events& CurrentEvents() const { return m_isBuilt ? m_result.m_events : m_detector.Found(); }
 
   FinderSettings m_settings;
   Chromatogram m_trace;

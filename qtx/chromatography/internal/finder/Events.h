@@ -9,7 +9,8 @@
 
 namespace ZELM::QTX::internal {
 
-// Events in the order of their data points. A group is a start, the next end, and what lies between.
+// Events in the order of their data points. A group is a start, the next end, and what lies
+// between.
 using Events = std::vector<CDetectionEvent>;
 using EventCode = CDetectionEvent::ENUM_EVENTCODE;
 

@@ -42,7 +42,8 @@ void LocalSlopes::Fit(std::span<const double> times, std::span<const double> val
     const auto ofPoint = [&](std::int64_t i) {
       return Sums::OfPoint(times[i] - times[pivot], values[i] - values[pivot]);
     };
-    for (std::int64_t k = 1; k < length; ++k) m_leftSums[k] = m_leftSums[k - 1] + ofPoint(pivot - k);
+    for (std::int64_t k = 1; k < length; ++k)
+      m_leftSums[k] = m_leftSums[k - 1] + ofPoint(pivot - k);
     Sums right;
     for (std::int64_t last = pivot; last < pivot + length && last <= range.last; ++last) {
       right = right + ofPoint(last);

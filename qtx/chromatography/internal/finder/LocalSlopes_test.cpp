@@ -21,7 +21,8 @@ TEST(LocalSlopes, EqualARegressionOfEveryWindowEvenBehindATallPeak) {
       const std::vector x(trace.times.begin() + first, trace.times.begin() + first + length);
       const std::vector y(&trace.intensities[first], &trace.intensities[first] + length);
       double slope, error, a, r, t, errorOfA, s, mean, sxx;
-      CDistributions().LinearRegressionStatistics(x, y, a, slope, r, t, errorOfA, error, s, mean, sxx);
+      CDistributions().LinearRegressionStatistics(x, y, a, slope, r, t, errorOfA, error, s, mean,
+                                                  sxx);
       const double spacing = (x.back() - x.front()) / (length - 1.0);
       const double tolerance = 1e-6 * (std::abs(slope) + error);
       EXPECT_NEAR(lines.slopes[i], slope * spacing, tolerance) << length << " " << i;

@@ -190,8 +190,9 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
     std::int64_t i = PointOf(m_events[position]);
     while (i != (isStart ? window.first : window.last) && m_y[i] > m_baseline[i]) i += outward;
     const std::int64_t inner = i - outward;
-    const bool isInnerNearer = window.first <= inner && inner <= window.last &&
-                               std::abs(m_y[inner]) - m_baseline[inner] < std::abs(m_y[i] - m_baseline[i]);
+    const bool isInnerNearer =
+        window.first <= inner && inner <= window.last &&
+        std::abs(m_y[inner]) - m_baseline[inner] < std::abs(m_y[i] - m_baseline[i]);
     return isInnerNearer ? inner : i;
   });
   constexpr double kPartOfWidth = 0.15;

@@ -19,7 +19,8 @@ class SkimCurve {
   };
 
   SkimCurve(Node start, Node end)
-      : m_low(start.level < end.level ? start : end), m_high(start.level < end.level ? end : start) {}
+      : m_low(start.level < end.level ? start : end),
+        m_high(start.level < end.level ? end : start) {}
 
   double operator()(double time) const {
     if (m_high.time == m_low.time) return m_low.level;
@@ -198,8 +199,8 @@ void PeakBuilder::SkimTail(const EventLine& line) {
   m_startType = endType;
   const auto behindShoulder =
       m_stretch.erase(m_stretch.begin() + m_position + 1, m_stretch.begin() + end);
-  m_stretch.insert(behindShoulder,
-                   {ApexOf(rider), EventOnTrace(ID_PEAK_RIGHTSHOULDEND, m_trace, PointOf(m_start))});
+  m_stretch.insert(behindShoulder, {ApexOf(rider), EventOnTrace(ID_PEAK_RIGHTSHOULDEND, m_trace,
+                                                                PointOf(m_start))});
   m_position += 3;
 }
 
@@ -214,8 +215,9 @@ void PeakBuilder::SkimFront() {
   SetTypes(rider, m_startType, Peak::kTypeSkimmed);
   Record(rider);
 
-  m_stretch.insert(m_stretch.begin() + m_position,
-                   {EventOnTrace(ID_PEAK_LEFTSHOULDSTART, m_trace, PointOf(m_start)), ApexOf(rider)});
+  m_stretch.insert(
+      m_stretch.begin() + m_position,
+      {EventOnTrace(ID_PEAK_LEFTSHOULDSTART, m_trace, PointOf(m_start)), ApexOf(rider)});
   m_position += 2;
 }
 

@@ -27,7 +27,8 @@ double SlidingNoise(CSldBaseLineImp& sliding, std::vector<double>& residuals, Po
 }
 
 // Half of what the estimate for ion traps finds in the third derivative.
-double HalvornNoise(Chromatogram& trace, std::int64_t smoothingWidth, bool isLimitedToTwoBins = true) {
+double HalvornNoise(Chromatogram& trace, std::int64_t smoothingWidth,
+                    bool isLimitedToTwoBins = true) {
   CHalvornHistBaseLineParameter settings;
   settings.Set_CurrentDerivative(0);
   settings.Set_Derivative(3);
@@ -179,10 +180,10 @@ bool RunningNoise::UpdateAtOnce(const FinderSettings& settings, Chromatogram& tr
 double RunningNoise::Estimate(const FinderSettings& settings, Chromatogram& trace,
                               PointRange range) {
   if (settings.noise) return MeanOverTime(*settings.noise, trace, range);
-  return settings.AtLeastMinimal(
-      settings.rules.runningNoise == FinderRules::RunningNoise::kThirdDifferences
-          ? m_differences.Follow(trace.residuals, range)
-          : SlidingNoise(m_sliding, trace.residuals, range));
+  return settings.AtLeastMinimal(settings.rules.runningNoise ==
+                                         FinderRules::RunningNoise::kThirdDifferences
+                                     ? m_differences.Follow(trace.residuals, range)
+                                     : SlidingNoise(m_sliding, trace.residuals, range));
 }
 
 double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& trace,
