@@ -53,7 +53,7 @@ tagChromPeakFinderResult::tagChromPeakFinderResult(CMarkupSTL& xml, CQTXError::E
   if (xml.FindChildElem(kBaselineTypeTag)) {
     std::string types = xml.GetChildData();
     types.resize(2);
-    std::ranges::copy(types, m_cBaselineType);
+    for (const int side : {0, 1}) Set_BaselineType(types[side], side);
   }
 }
 
