@@ -50,15 +50,15 @@ CQTXError::ERRORCODES RecalibratePattern(const CalibratorChange& calibration,
     error = recalibrate(PeakQuantity::kMass, peak.m_dMass);
   if (error == CQTXError::QTX_OK && peak.m_bWidth)
     error = recalibrate(PeakQuantity::kWidth, peak.m_dWidth);
-  KirnValues::ForEach([&]<class T>(const KirnValue<T>& value) {
-    if (error != CQTXError::QTX_OK || !(peak.*value.isSet) ||
+  ForEachField(KirnValues::kAll, [&]<class T>(const KirnValue<T>& value) {
+    if (error != CQTXError::QTX_OK || !value.IsSet(peak) ||
         value.mark == KirnMark::kNotRecalibrated)
       return;
     if constexpr (std::is_same_v<T, double>) {
-      error = recalibrate(value.quantity, peak.*value.value);
+      error = recalibrate(value.quantity, value.Value(peak));
     } else if constexpr (std::is_same_v<T, std::vector<double>>) {
       if (value.quantity == PeakQuantity::kMass)
-        error = calibration.RecalibrateMasses(peak.*value.value);
+        error = calibration.RecalibrateMasses(value.Value(peak));
     }
   });
   return error;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "qtx/peakfinding/internal/PeakValues.h"
+#include "qtx/foundation/internal/RecordFields.h"
 
 namespace ZELM::QTX {
 

@@ -1,9 +1,5 @@
 #include "qtx/kirn/KirnRecord.h"
 
-#include <algorithm>
-#include <type_traits>
-
-#include "qtx/foundation/CompareVectors.h"
 #include "qtx/kirn/internal/KirnValues.h"
 
 namespace ZELM::QTX {
@@ -16,21 +12,14 @@ using Peak = tagPeakFinderResult;
 using Record = tagKirnFinderResult;
 
 template <class T>
-bool Agree(const PeakTolerances& tolerances, const KirnValue<T>& value, const T& a, const T& b) {
-  if (value.mark == KirnMark::kNotCompared) return true;
-  if constexpr (std::is_integral_v<T>) {
-    return a == b;
-  } else if constexpr (std::is_same_v<T, double>) {
-    if (value.mark == KirnMark::kAlsoAbsoluteMass && tolerances.absMass >= 0.0 &&
-        !CAbsoluteAccuracyPredicate<double>(tolerances.absMass)(a, b)) {
-      return false;
-    }
-    return tolerances.Agree(value.quantity, a, b);
-  } else {
-    return !tolerances.Compares(value.quantity) ||
-           std::ranges::equal(
-               a, b, [&](double x, double y) { return tolerances.Agree(value.quantity, x, y); });
-  }
+bool Agree(const KirnValue<T>& value, const Record& a, const Record& b,
+           const PeakTolerances& tolerances) {
+  if (value.mark == KirnMark::kNotCompared) return value.IsSet(a) == value.IsSet(b);
+  if (!value.Agree(a, b, tolerances)) return false;
+  if (value.mark != KirnMark::kAlsoAbsoluteMass || !value.IsSet(a)) return true;
+  PeakTolerances absolute = tolerances;
+  absolute.relMass = -1.0;
+  return absolute.Agree(PeakQuantity::kMass, value.Get(a), value.Get(b));
 }
 
 }  // namespace
@@ -62,10 +51,7 @@ void Record::Set_EndIndexPattern(double value) {
 
 void Record::Invalidate() {
   Peak::Invalidate();
-  KirnValues::ForEach([this]<class T>(const KirnValue<T>& value) {
-    this->*value.value = T();
-    this->*value.isSet = false;
-  });
+  ForEachField(KirnValues::kAll, [this](const auto& value) { value.Clear(*this); });
 }
 
 bool Record::CheckEquivalence(const Record& other, double absMass, double absIndex,
@@ -76,11 +62,8 @@ bool Record::CheckEquivalence(const Record& other, double absMass, double absInd
                                   relIntensity, relWidth, relArea,      relQuality};
   return Peak::CheckEquivalence(other, absMass, absIndex, absIntensity, relMass, relIndex,
                                 relIntensity, relWidth, relArea, relQuality) &&
-         KirnValues::All([&](const auto& value) {
-           if (this->*value.isSet != other.*value.isSet) return false;
-           return !(this->*value.isSet) ||
-                  Agree(tolerances, value, this->*value.value, other.*value.value);
-         });
+         AllFields(KirnValues::kAll,
+                   [&](const auto& value) { return Agree(value, *this, other, tolerances); });
 }
 
 bool Record::cmp_MassDesc(const Record& a, const Record& b) { return Peak::cmp_MassDesc(a, b); }

@@ -17,12 +17,12 @@ using Record = tagKirnFinderResult;
 TEST(KirnRecord, TheTableHoldsEveryValueOnceAndResetsIt) {
   Record record;
   std::set<const void*> fields;
-  KirnValues::ForEach([&]<class T>(const KirnValue<T>& value) {
-    fields.insert({&(record.*value.value), &(record.*value.isSet)});
-    record.*value.value = T(1);
-    record.*value.isSet = true;
+  ForEachField(KirnValues::kAll, [&]<class T>(const KirnValue<T>& value) {
+    EXPECT_FALSE(value.IsSet(record));
+    fields.insert(&value.Get(record));
+    value.Set(record, T(1));
   });
-  EXPECT_EQ(fields.size(), 2 * 61u);
+  EXPECT_EQ(fields.size(), 61u);
 
   record.Set_Mass(500.0);
   record.m_nErrorCode = 403;

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "qtx/numerics/fits/BrentSolver.h"
+#include "qtx/numerics/internal/TailedGaussian.h"
 
 namespace ZELM::QTX {
 
@@ -21,19 +22,6 @@ constexpr double kEMGMaximumTolerance = 1e-4;
 constexpr double kHalfHeightTolerance = 1e-6;
 
 double NormGaussianHeight(double sigma, double area) { return area / sigma * (inv_sqrtpi / sqrt2); }
-
-// exp(x^2) erfc(x), also where its factors leave the range of doubles.
-double ScaledErfc(double x) {
-  if (x < 5.0) return std::exp(x * x) * std::erfc(x);
-  double fraction = x;
-  for (int k = 14; k > 0; --k) fraction = x + 0.5 * k / fraction;
-  return inv_sqrtpi / fraction;
-}
-
-// The argument of the complementary error function in an EMG.
-double TailArgument(double x, double centre, double sigma, double tau) {
-  return (sigma / tau - (x - centre) / sigma) / sqrt2;
-}
 
 // Real is the precision in which the distance from the centre is taken.
 template <class XIterator, class YIterator, class Real, class Height>
@@ -84,17 +72,13 @@ double CSpectrumFunction::EMGaussian(double x, double centre, double sigma, doub
   if (sigma == 0.0 && tau > 0.0) {  // the tail alone
     return x < centre ? 0.0 : area / tau * std::exp((centre - x) / tau);
   }
-  const double z = (x - centre) / sigma;
-  const double w = TailArgument(x, centre, sigma, tau);
-  // Two forms of the same product: in each range the one whose exponential cannot overflow.
-  const double shape = w < 0.0 ? std::exp(sigma / tau * (0.5 * sigma / tau - z)) * std::erfc(w)
-                               : std::exp(-0.5 * z * z) * ScaledErfc(w);
-  const double value = area / (2.0 * tau) * shape;
+  const double value = area * internal::TailedGaussian{sigma, tau}.At(x - centre);
   return std::isfinite(value) ? value : 0.0;
 }
 
 double CSpectrumFunction::EMG_hfunc1(double x, double centre, double sigma, double tau) {
-  return sqrt2 * tau - sigma / inv_sqrtpi * ScaledErfc(TailArgument(x, centre, sigma, tau));
+  const double w = internal::TailedGaussian{sigma, tau}.TailArgument(x - centre);
+  return sqrt2 * tau - sigma / inv_sqrtpi * internal::ScaledErfc(w);
 }
 
 void CSpectrumFunction::Gaussian(ConstIterator x, Iterator y, int n, double centre, double sigma,

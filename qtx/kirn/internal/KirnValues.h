@@ -2,8 +2,8 @@
 
 #include <tuple>
 
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/kirn/KirnRecord.h"
-#include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX::internal {
 
@@ -17,19 +17,16 @@ enum class KirnMark {
 
 // One of the values that a pattern record has beyond those of a plain peak.
 template <class T>
-struct KirnValue {
+struct KirnValue : RecordField<tagKirnFinderResult, T> {
   constexpr KirnValue(T tagKirnFinderResult::*value, bool tagKirnFinderResult::*isSet,
                       PeakQuantity quantity, KirnMark mark = KirnMark::kNone)
-      : value(value), isSet(isSet), quantity(quantity), mark(mark) {}
+      : RecordField<tagKirnFinderResult, T>(value, isSet, quantity), mark(mark) {}
 
-  T tagKirnFinderResult::*value;
-  bool tagKirnFinderResult::*isSet;
-  PeakQuantity quantity;
   KirnMark mark;
 };
 
 // All of them: the table behind resetting, comparing and recalibrating a record.
-class KirnValues {
+struct KirnValues {
   using R = tagKirnFinderResult;
   using enum PeakQuantity;
   using enum KirnMark;
@@ -98,17 +95,6 @@ class KirnValues {
       KirnValue(&R::MassesAnalyzedPeaks, &R::m_bMassesAnalyzedPeaks, kMass, kNotRecalibrated),
       KirnValue(&R::IntensitiesAnalyzedPeaks, &R::m_bIntensitiesAnalyzedPeaks, kIntensity),
   };
-
- public:
-  template <class Action>
-  static void ForEach(Action action) {
-    std::apply([&](const auto&... value) { (action(value), ...); }, kAll);
-  }
-  // Whether the test holds for every value; it is not tried beyond the first that fails.
-  template <class Test>
-  static bool All(Test test) {
-    return std::apply([&](const auto&... value) { return (test(value) && ...); }, kAll);
-  }
 };
 
 }  // namespace ZELM::QTX::internal

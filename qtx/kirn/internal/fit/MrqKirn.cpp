@@ -1,0 +1,319 @@
+#include "qtx/kirn/internal/fit/MrqKirn.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/SpectrumFunction.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+constexpr double kAreaOfUnitGaussian = 2.506628274631001;  // sqrt(2 pi)
+
+// A calibrator keeps its first error, so it is enough to ask for that at the end.
+double WidthInPoints(const CCalibrator& calibrator, double mass, double massWidth) {
+  double points = 0.0;
+  calibrator.MassWidthToIndex(mass, massWidth, points);
+  return points;
+}
+
+double WidthInMass(const CCalibrator& calibrator, double mass, double points) {
+  double massWidth = 0.0;
+  calibrator.IndexWidthToMass(mass, points, massWidth);
+  return massWidth;
+}
+
+double Sum(std::span<const double> values) {
+  return std::accumulate(values.begin(), values.end(), 0.0);
+}
+
+// The area of all peaks as a multiple of that of the first.
+double PatternOverFirstPeak(const tagKirnPattern& pattern) {
+  return Sum(pattern.intensitiesTheory) / pattern.intensitiesTheory.front();
+}
+
+// Keeps sigma between 0.7 and 1.2 times its start. That moves up when it is far below half the
+// expected width, and down when it is near the whole.
+void BoundSigma(const CKirnInputData& data, double pointsPerMass, BoundedFit& fit) {
+  constexpr double kLeast = 0.7, kMost = 1.2;
+  double& sigma = fit.parameters[1];
+  const double expected = pointsPerMass * data.m_dSigmaBoundFactor / kRoughWidthOfSigma;
+  double most = kMost * sigma;
+  if (!data.m_bBoundSigmaVariant && 0.5 * expected > most) {
+    most = 0.5 * expected;
+  } else if (expected < most) {
+    most = expected;
+  }
+  sigma = most / kMost;
+  fit.low = {fit.parameters[0] - pointsPerMass, kLeast * sigma};
+  fit.high = {fit.parameters[0] + pointsPerMass, most};
+}
+
+// The height of the first peak and the area of the pattern, from the curve with tails.
+void MeasureTailedPeaks(const CKirnInputData& data, tagKirnPatternFit& fit) {
+  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const double centre = calibrator.DIndexToMass(fit.positionEMG);
+  const double sigma = WidthInMass(calibrator, centre, fit.sigmaEMG);
+  const double tau = WidthInMass(calibrator, centre, fit.tauEMG);
+  const int point = RoundedIndex(fit.positionEMG);
+
+  CSpectrumFunction shape;
+  const double atPoint = shape.EMGaussian(calibrator.IndexToMass(point), centre, sigma, tau, 1.0);
+  double top = 0.0, atTop = 0.0;
+  shape.EMGMaximum(top, atTop, centre, sigma, tau, 1.0);
+
+  fit.amplitude = fit.fitCurve[point - fit.startIndex];
+  if (atPoint != 0.0) fit.amplitude *= atTop / atPoint;
+  if (atTop != 0.0) fit.area = fit.amplitude / atTop * PatternOverFirstPeak(data.WorkingPattern());
+  fit.amplitudeEMG = fit.amplitude;
+  fit.areaEMG = fit.area;
+}
+
+}  // namespace
+
+int CMrqKirn::KirnPattern(CKirnInputData* InputData, tagKirnPatternFit* fit) {
+  if (InputData == nullptr || fit == nullptr) return CQTXError::KIRN_OUT_OF_MEMORY;
+  const CKirnInputData& data = *InputData;
+  if (data.iActualWorkingPattern < 0 || data.iActualWorkingPattern >= std::ssize(data.patterns) ||
+      data.WorkingPattern().massesTheory.empty()) {
+    return CQTXError::KIRN_NOPATTERN;
+  }
+  const auto unlessCalibratorFailed = [&](int code) -> int {
+    const int error = data.m_pCalibrator->GetCalibrationError();
+    return error != CQTXError::QTX_OK ? error : code;
+  };
+
+  fit->chi2 = BoundedFit::kNoFit;
+  fit->tauEMG = 0.0;
+  if (!CutSegment(data)) return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
+
+  const bool isIonTrap = data.m_nFitModel == CKirnInputData::FIT_ION_TRAP;
+  if (!isIonTrap) StressFirstPeak(data);
+  const double spacing = m_indices0Theory.size() > 1 ? m_indices0Theory[1] : 0.0;
+  const auto [firstTry, lastTry] = spacing != 0.0 ? TryRange(data) : std::pair(0, 0);
+  BoundedFit best;
+  for (int isotopes = firstTry; isotopes <= lastTry; ++isotopes) {
+    const double start = m_firstPeak + isotopes * spacing;
+    const BoundedFit trial = isIonTrap ? TryIonTrap(data, start) : TryGaussian(data, start);
+    if (trial.chi2 < best.chi2 && IsInSegment(trial.parameters[0])) best = trial;
+  }
+  if (best.chi2 == BoundedFit::kNoFit)
+    return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
+
+  TakeGaussian(data, best, *fit);
+  if (data.m_nFitModel != CKirnInputData::FIT_TAILED_GAUSSIAN) {
+    DrawCurve(CGaussPatternV3(m_segment), best, *fit);
+  } else if (!RefineWithTail(data, *fit)) {
+    return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
+  }
+  return unlessCalibratorFailed(fit->amplitude < 0.0 ? CQTXError::KIRN_MRQKIRN_NEGINTENSITY
+                                                     : CQTXError::QTX_OK);
+}
+
+void CMrqKirn::CalcSegmentIndices(const CKirnInputData* InputData, double width, int& start,
+                                  int& end) {
+  const std::vector<double>& masses = InputData->WorkingPattern().massesTheory;
+  const double margin = 6.0 * kRoughSigmaOfWidth * width + 0.5;
+  const int low = InputData->m_pCalibrator->MassToIndex(masses.front() - margin);
+  const int high = InputData->m_pCalibrator->MassToIndex(masses.back() + margin);
+  start = std::max(std::min(low, high), 0);
+  end = std::min(std::max(low, high), InputData->n_data_points - 1);
+}
+
+// The calibrator would put all peaks beyond the data on their last point, so these are left out.
+// False when even the first peak is not in the data.
+bool CMrqKirn::CutSegment(const CKirnInputData& data) {
+  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const tagKirnPattern& pattern = data.WorkingPattern();
+  int start = 0, end = 0;
+  CalcSegmentIndices(&data, data.peaks[data.peakIndexFirstOfSeries].width + 1.0, start, end);
+  if (start > end) return false;
+  const auto [lowMass, highMass] =
+      std::minmax({calibrator.IndexToMass(start), calibrator.IndexToMass(end)});
+
+  m_firstPeak = calibrator.MassToDIndex(pattern.massesTheory.front());
+  m_indices0Theory.clear();
+  for (const double mass : pattern.massesTheory) {
+    if (!(lowMass <= mass && mass <= highMass)) break;
+    m_indices0Theory.push_back(calibrator.MassToDIndex(mass) - m_firstPeak);
+  }
+  m_segment = {start, std::span(data.m_intensitiesResidual).subspan(start, end - start + 1),
+               m_indices0Theory,
+               std::span(pattern.intensitiesTheory).first(m_indices0Theory.size())};
+  m_weights.assign(m_segment.intensities.size(), 1.0);
+  return !m_indices0Theory.empty();
+}
+
+bool CMrqKirn::IsInSegment(double position) const {
+  return m_segment.first <= position && position <= m_segment.first + std::ssize(m_weights) - 1.0;
+}
+
+// The monoisotopic peak is what the fit is for: the points within half an m/z of it weigh more.
+void CMrqKirn::StressFirstPeak(const CKirnInputData& data) {
+  constexpr double kWeight = 16.0;
+  const double mass = data.WorkingPattern().massesTheory.front();
+  const auto pointAt = [&](double m) {
+    const int point = RoundedIndex(data.m_pCalibrator->MassToDIndex(m) - m_segment.first);
+    return std::clamp(point, 0, static_cast<int>(m_weights.size()) - 1);
+  };
+  const int end = pointAt(mass + 0.5);
+  for (int j = pointAt(mass - 0.5) + 1; j < end; ++j) m_weights[j] = kWeight;
+}
+
+// The starts, in isotopes from the theoretical position. Where no deconvolution has checked that
+// position and no other pattern has been subtracted there, the pattern may begin lower.
+std::pair<int, int> CMrqKirn::TryRange(const CKirnInputData& data) const {
+  const int point = RoundedIndex(m_firstPeak);
+  if (!data.m_bUseFFT && data.m_intensitiesData[point] == data.m_intensitiesResidual[point])
+    return {-2, 0};
+  if (!data.m_bShiftTryRange) return {0, 0};
+
+  const double distance = data.m_pCalibrator->DIndexToMass(CalcSegmentCentroid()) -
+                          data.m_pCalibrator->DIndexToMass(CalcPatternCentroid());
+  if (!(std::abs(distance) > 0.75)) return {0, 0};
+  const int isotopes = SaturatingCast<int>(std::round(distance));
+  return {std::min(isotopes, 0), std::max(isotopes, 0)};
+}
+
+double CMrqKirn::CalcPatternCentroid() const {
+  const double sum = Sum(m_segment.heights);
+  const double moment = std::inner_product(m_indices0Theory.begin(), m_indices0Theory.end(),
+                                           m_segment.heights.begin(), 0.0);
+  return sum == 0.0 ? 0.0 : m_firstPeak + moment / sum;
+}
+
+// Of the data from two isotopes below a pattern of several peaks to two above it.
+double CMrqKirn::CalcSegmentCentroid() const {
+  const double first = m_firstPeak - m_segment.first;
+  const double margin = 2.0 * m_indices0Theory[1];
+  const int begin = std::max(RoundedIndex(first - margin), 0);
+  const int end = std::min(RoundedIndex(first + m_indices0Theory.back() + margin),
+                           static_cast<int>(m_weights.size()));
+  double sum = 0.0, moment = 0.0;
+  for (int j = begin; j < end; ++j) {
+    sum += m_segment.intensities[j];
+    moment += j * m_segment.intensities[j];
+  }
+  // Noise below the baseline may cancel the sum, and throw the centroid anywhere.
+  const double centroid = moment / sum;
+  return m_segment.first + (begin <= centroid && centroid <= end ? centroid : 0.5 * (begin + end));
+}
+
+BoundedFit CMrqKirn::NewFit(const CKirnInputData& data) const {
+  return {.tolerance = data.m_dNoiseAtClick * data.m_dNoiseAtClick * std::ssize(m_weights)};
+}
+
+BoundedFit CMrqKirn::TryGaussian(const CKirnInputData& data, double start) {
+  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const tagKirnPeak& peak = data.peaks[data.peakIndexFirstOfSeries];
+  const double sigma = data.m_bFixedPeakWidth ? data.m_dFixedPeakWidth : kSigmaOfWidth * peak.width;
+  BoundedFit fit = NewFit(data);
+  fit.parameters = {start, WidthInPoints(calibrator, peak.mass, sigma)};
+  if (data.m_bBoundSigma) BoundSigma(data, WidthInPoints(calibrator, peak.mass, 1.0), fit);
+
+  CGaussPatternV3 model(m_segment);
+  m_minimizer.NLFit2(model, m_weights, fit);
+  fit.parameters[1] = std::abs(fit.parameters[1]);  // the model does not see the sign
+  return fit;
+}
+
+BoundedFit CMrqKirn::TryIonTrap(const CKirnInputData& data, double start) {
+  // In m/z: how far peaks may move, and their usual, least and greatest width.
+  constexpr double kPlay = 0.2, kWidth = 0.2, kLeastWidth = 0.15, kGreatestWidth = 0.55;
+  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const double mass = calibrator.DIndexToMass(start);
+  const auto sigmaOf = [&](double width) {
+    return WidthInPoints(calibrator, mass, kRoughSigmaOfWidth * width);
+  };
+  const double lowest = calibrator.MassToDIndex(mass - kPlay);
+  const double highest = calibrator.MassToDIndex(mass + kPlay);
+  BoundedFit fit = NewFit(data);
+  fit.parameters = {start, sigmaOf(kWidth), start};
+  fit.low = {lowest, sigmaOf(kLeastWidth), lowest};
+  fit.high = {highest, sigmaOf(kGreatestWidth), highest};
+
+  CHalvornGaussPatternV2 model(m_segment);
+  m_minimizer.NLFit3HalvornGaussian(model, m_weights, fit);
+  if (!model.Depends(0)) fit.parameters[0] = fit.parameters[2];  // a lone peak is its own group
+  return fit;
+}
+
+void CMrqKirn::TakeGaussian(const CKirnInputData& data, const BoundedFit& best,
+                            tagKirnPatternFit& fit) {
+  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const tagKirnPattern& pattern = data.WorkingPattern();
+  const auto& found = best.parameters;
+  fit.noise = data.m_dNoiseAtClick;
+  fit.startIndex = m_segment.first;
+  fit.numPoints = static_cast<int>(m_weights.size());
+  fit.chi2 = best.chi2 / fit.numPoints;
+  fit.sigma = fit.sigmaGaussian = found[1];
+  fit.sdSigma = fit.sdSigmaGaussian = fit.noise * std::sqrt(best.variances[1]);
+
+  if (data.m_nFitModel == CKirnInputData::FIT_ION_TRAP) {
+    fit.position = std::lerp(found[0], found[2], 1.0 / PatternOverFirstPeak(pattern));
+    fit.sdPosition = fit.noise * std::sqrt(best.variances[2]);
+    fit.amplitude = found[4] / fit.sigma * pattern.intensitiesTheory.front();
+    fit.massM1 = calibrator.DIndexToMass(found[2]);
+    fit.massGroup = calibrator.DIndexToMass(found[0]);
+    fit.mzShift = fit.massM1 - fit.massGroup;
+  } else {
+    fit.position = found[0];
+    fit.sdPosition = fit.noise * std::sqrt(best.variances[0]);
+    fit.amplitude = found[3] * pattern.intensitiesTheory.front();
+  }
+  fit.positionGaussian = fit.position;
+  fit.sdPositionGaussian = fit.sdPosition;
+
+  const double mass = calibrator.DIndexToMass(fit.position);
+  const double sigma = WidthInMass(calibrator, mass, fit.sigma);
+  fit.width = kRoughWidthOfSigma * sigma;
+  fit.resolution = mass / fit.width;
+  fit.area = kAreaOfUnitGaussian * sigma * fit.amplitude * PatternOverFirstPeak(pattern);
+}
+
+bool CMrqKirn::RefineWithTail(const CKirnInputData& data, tagKirnPatternFit& fit) {
+  constexpr double kPlayInSigma = 2.5, kPlayInMass = 0.4;
+  constexpr double kShortestTail = 0.01;  // in points
+  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const double mass = calibrator.DIndexToMass(fit.position);
+  const double play = kPlayInSigma * fit.sigma;
+  BoundedFit tailed = NewFit(data);
+  tailed.parameters = {fit.position, fit.sigma, fit.sigma};
+  tailed.low = {std::min(fit.position - play, calibrator.MassToDIndex(mass - kPlayInMass)),
+                0.2 * fit.sigma, kShortestTail};
+  tailed.high = {std::max(fit.position + play, calibrator.MassToDIndex(mass + kPlayInMass)),
+                 1.5 * fit.sigma, 2.0 * fit.sigma};
+
+  std::ranges::fill(m_weights, 1.0);
+  CExpModGaussPatternV3 model(m_segment);
+  if (m_minimizer.NLFit3ExpModGaussian(model, m_weights, tailed) != CQTXError::QTX_OK ||
+      !IsInSegment(tailed.parameters[0])) {
+    return false;
+  }
+  fit.positionEMG = tailed.parameters[0];
+  fit.sigmaEMG = tailed.parameters[1];
+  fit.tauEMG = tailed.parameters[2];
+  fit.sdPositionEMG = fit.noise * std::sqrt(tailed.variances[0]);
+  fit.sdSigmaEMG = fit.noise * std::sqrt(tailed.variances[1]);
+  fit.sdTauEMG = fit.noise * std::sqrt(tailed.variances[2]);
+  fit.chi2EMG = tailed.chi2 / fit.numPoints;
+  DrawCurve(std::move(model), tailed, fit);
+  MeasureTailedPeaks(data, fit);
+  return true;
+}
+
+void CMrqKirn::DrawCurve(CGaussPattern&& model, BoundedFit from, tagKirnPatternFit& fit) {
+  fit.fitCurve.assign(2 * m_weights.size(), 0.0);
+  m_derivData.resize(3 * m_weights.size());
+  tagPatternEval evaluation{from.parameters.data(), fit.fitCurve.data(), m_derivData.data()};
+  model.Evaluate(&evaluation);
+}
+
+}  // namespace ZELM::QTX
