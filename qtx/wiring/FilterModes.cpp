@@ -19,6 +19,8 @@
 #include "qtx/filters/internal/smoothing/SlidingSumDerivativeImp.h"
 #include "qtx/filters/internal/smoothing/SmoothingStrategies.h"
 #include "qtx/foundation/internal/Strategy.h"
+#include "qtx/spectraseq/internal/PeaklistCondensationImp.h"
+#include "qtx/spectraseq/internal/operator/SpectraSeqOpImp.h"
 
 namespace ZELM::QTX {
 
@@ -48,8 +50,10 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
     Row<CHierarchBaseLineImp>(CFilterBase::HIERARCH_BASELINE),
+    Row<CSpectraSeqOpImp>(CFilterBase::SPECTRA_SEQ_OP),
     Row<CConvexHullBaseLineV2Imp>(CFilterBase::CONVEX_HULL_V2_BASELINE),
     Row<CConvexHullBaseLineV3Imp>(CFilterBase::CONVEX_HULL_V3_BASELINE),
+    Row<CPeaklistCondensationImp>(CFilterBase::PEAKLIST_CONDENSATION),
     Row<CLocalHistogramBaseLineImp>(CFilterBase::LOCAL_HISTOGRAM_BASELINE),
     Row<CTopHatBaseLineImp>(CFilterBase::TOP_HAT_BASELINE),
     Row<CCalculateHistogramNoiseV2>(CFilterBase::HISTOGRAM_NOISE),

@@ -37,7 +37,8 @@ class LineMerger {
     if (nearest >= 0 && TryToJoin(nearest, line)) return;
     const std::int64_t at = nearest < 0 ? 0 : nearest + (m_masses[nearest] < line.mass);
     m_masses.insert(m_masses.begin() + at, line.mass);
-    m_lines.insert(m_lines.begin() + at, std::move(line));
+    m_order.insert(m_order.begin() + at, m_lines.size());
+    m_lines.push_back(std::move(line));
   }
 
   // Adds the lines of one spectrum, in linear time when they ascend. They are compared with the
@@ -45,34 +46,50 @@ class LineMerger {
   void AddSpectrum(std::vector<Line> lines) {
     std::erase_if(lines, [](const Line& line) { return !Counts(line); });
     std::span<Line> rest = lines;
-    if (m_lines.empty() && !rest.empty()) {
+    if (!rest.empty() && (m_lines.empty() || rest.size() == 1)) {
       Add(std::move(rest.front()));
       rest = rest.subspan(1);
     }
+    if (rest.empty()) return;
     const std::vector<double> massesBefore = m_masses;
     std::int64_t nearest = kNoPlace;
     for (Line& line : rest) {
       nearest = NearestIndex(massesBefore, line.mass, Tie::kUpper, nearest);
-      if (!TryToJoin(nearest, line)) m_lines.push_back(std::move(line));
+      if (TryToJoin(nearest, line)) continue;
+      m_order.push_back(m_lines.size());
+      m_lines.push_back(std::move(line));
     }
-    const auto firstNew = m_lines.begin() + std::ssize(massesBefore);
-    if (!std::ranges::is_sorted(firstNew, m_lines.end(), {}, &Line::mass)) {
-      std::ranges::stable_sort(firstNew, m_lines.end(), {}, &Line::mass);
+    const auto massOf = [this](unsigned int number) { return m_lines[number].mass; };
+    const auto firstNew = m_order.begin() + std::ssize(massesBefore);
+    if (!std::ranges::is_sorted(firstNew, m_order.end(), {}, massOf)) {
+      std::ranges::stable_sort(firstNew, m_order.end(), {}, massOf);
     }
-    std::ranges::inplace_merge(m_lines, firstNew, {}, &Line::mass);
-    m_masses.resize(m_lines.size());
-    std::ranges::transform(m_lines, m_masses.begin(), &Line::mass);
+    std::ranges::inplace_merge(m_order, firstNew, {}, massOf);
+    m_masses.resize(m_order.size());
+    std::ranges::transform(m_order, m_masses.begin(), massOf);
   }
 
   // The lines in ascending mass. Those that have come closer than the width are delivered as one:
   // each takes in up to kNeighbours of the lines above it.
   static constexpr std::size_t kNeighbours = 3;
   std::vector<Line> Lines() const {
+    return JoinNeighbours(m_order.size(), [this](std::size_t i) { return &m_lines[m_order[i]]; });
+  }
+  // The same for any ascending lines. Where lineAt(i) is null there is a gap, which counts as one
+  // of the neighbours.
+  template <class LineAt>
+  std::vector<Line> JoinNeighbours(std::size_t count, LineAt lineAt) const {
     std::vector<Line> lines;
-    for (std::size_t next = 0; next < m_lines.size();) {
-      Line& line = lines.emplace_back(m_lines[next++]);
-      const std::size_t end = std::min(next + kNeighbours, m_lines.size());
-      while (next < end && IsNear(line, m_lines[next])) Join(line, m_lines[next++]);
+    for (std::size_t i = 0; i < count; ++i) {
+      if (lineAt(i) == nullptr) continue;
+      Line& line = lines.emplace_back(*lineAt(i));
+      const std::size_t end = std::min(i + 1 + kNeighbours, count);
+      for (std::size_t next = i + 1; next < end; ++next) {
+        if (lineAt(next) == nullptr) continue;
+        if (!IsNear(line, *lineAt(next))) break;
+        Join(line, *lineAt(next));
+        i = next;
+      }
     }
     return lines;
   }
@@ -93,15 +110,17 @@ class LineMerger {
   }
 
   bool TryToJoin(std::int64_t index, const Line& other) {
-    if (!IsNear(m_lines[index], other)) return false;
-    Join(m_lines[index], other);
-    m_masses[index] = m_lines[index].mass;
+    Line& line = m_lines[m_order[index]];
+    if (!IsNear(line, other)) return false;
+    Join(line, other);
+    m_masses[index] = line.mass;
     return true;
   }
 
   MassTolerance m_width;
-  std::vector<Line> m_lines;     // ascending
-  std::vector<double> m_masses;  // theirs, for the search
+  std::vector<Line> m_lines;          // as they were started
+  std::vector<unsigned int> m_order;  // their numbers, in ascending mass
+  std::vector<double> m_masses;       // in that order, for the search
 };
 
 }  // namespace ZELM::QTX::internal

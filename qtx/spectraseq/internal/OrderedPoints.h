@@ -9,10 +9,11 @@ namespace ZELM::QTX::internal {
 
 inline bool AreFiniteAndAscending(std::span<const double> masses) {
   // Between finite ends the order leaves no room for an infinity, and NaN fails every comparison.
-  return masses.empty() || (std::isfinite(masses.front()) && std::isfinite(masses.back()) &&
-                            std::ranges::adjacent_find(masses, [](double a, double b) {
-                              return !(a <= b);
-                            }) == masses.end());
+  if (masses.empty()) return true;
+  double disorder = 0.0;
+  for (std::size_t k = 1; k < masses.size(); ++k)
+    disorder = masses[k - 1] <= masses[k] ? disorder : 1.0;
+  return disorder == 0.0 && std::isfinite(masses.front()) && std::isfinite(masses.back());
 }
 
 // The indices of the points whose mass is finite, in the order of their masses.
