@@ -7,6 +7,8 @@
 
 namespace ZELM::QTX {
 
+class CTOF2CalibrationConstants;
+
 // The constants of a time-of-flight spectrum. Data point i was recorded at the flight time
 //
 //   m_dDelay + i * m_dSampleInterval,
@@ -29,6 +31,9 @@ class CTOFCalibrationConstants
         m_dTimeOffset(timeOffset),
         m_dMassFactor(massFactor),
         m_dQuadraticTerm(quadraticTerm) {}
+
+  // Drops the cubic term and the mass offset.
+  CTOFCalibrationConstants(const CTOF2CalibrationConstants& constants);
 
   void Write(std::ostream& out) const override;
   void Read(std::istream& in) override;

@@ -25,10 +25,17 @@ void SkipObsoleteFlag(std::istream& in, int version) {
 }  // namespace
 
 int ReadVersion(std::istream& in, std::string_view className, std::initializer_list<int> versions) {
+  return ReadVersion(in, std::initializer_list<std::string_view>{className}, versions);
+}
+
+int ReadVersion(std::istream& in, std::initializer_list<std::string_view> classNames,
+                std::initializer_list<int> versions) {
   const std::string tag = ReadWord(in);
   for (const int version : versions) {
     const std::string number = std::to_string(version / 10) + "." + std::to_string(version % 10);
-    if (tag == "V" + number + std::string(className)) return version;
+    for (const std::string_view name : classNames) {
+      if (tag == "V" + number + std::string(name)) return version;
+    }
   }
   throw CQTXSerializeException(CQTXBaseException::CALIBCONSTANT_INCOMPLETE);
 }

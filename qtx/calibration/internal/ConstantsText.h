@@ -17,6 +17,10 @@ namespace ZELM::QTX::internal {
 int ReadVersion(std::istream& in, std::string_view className,
                 std::initializer_list<int> versions = {10, 20, 30});
 
+// The same for a class that has had several names.
+int ReadVersion(std::istream& in, std::initializer_list<std::string_view> classNames,
+                std::initializer_list<int> versions);
+
 // Skips the obsolete values of classes whose texts have them all at the end.
 void SkipObsoleteValues(std::istream& in, int version);
 

@@ -53,7 +53,6 @@ FlightTimeFit FlightTimeFit::OfMode(CCalibrator::ENUM_CALIB_MODE mode, std::size
 bool FlightTimeFit::Run(const std::vector<double>& massRoots,
                         const std::vector<double>& flightTimes,
                         std::vector<double>& coefficients) const {
-  constexpr double kSmallestSlope = 1e-8;
   const bool hasMass = std::ranges::any_of(massRoots, [](double root) { return root > 0.0; });
   if (fitted == kNone || !hasMass) return false;
 

@@ -12,6 +12,9 @@ struct FlightTimeFit {
   // The coefficients to fit, a bit for each power.
   enum Coefficients : unsigned { kNone = 0, kConstant = 1, kRoot = 2, kSquare = 4 };
 
+  // Of the flight time over the root of the mass.
+  static constexpr double kSmallestSlope = 1e-8;
+
   unsigned fitted = kNone;
   bool isRobust = false;  // leaves outliers out
 

@@ -1,11 +1,15 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
+#include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/calibration/internal/CalibrationType.h"
 #include "qtx/calibration/internal/ReferenceKey.h"
 #include "qtx/calibration/internal/SamplingGrid.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX::internal {
 
@@ -119,6 +123,47 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   }
 
  protected:
+  // Whether the base calibration mode keeps the quadratic term out.
+  bool IsLinear() const { return this->m_current.m_nCalibMode == 1; }
+
+  // Whether a fit has pairs to work on. A negative mass is CALIBRATOR_NOTINIT.
+  bool HasReferenceMasses(const std::vector<double>& raw, const std::vector<double>& mass) const {
+    if (!this->HasReferencePairs(raw, mass)) return false;
+    const auto isMass = [this](double value) {
+      return value >= 0.0 && this->PreciseMassToMass(value) >= 0.0;
+    };
+    if (std::ranges::all_of(mass, isMass)) return true;
+    this->SetCalibrationError(CQTXError::CALIBRATOR_NOTINIT);
+    return false;
+  }
+
+  // Takes the main constants from the polynomial in the root of the mass.
+  void TakeCoefficients(const std::vector<double>& coefficients, bool takesMassFactor) {
+    constexpr double kScale = CTOFCalibrationConstants::kMassFactorScale;
+    this->m_current.m_dTimeOffset = coefficients[0];
+    if (takesMassFactor) this->m_current.m_dMassFactor = kScale / coefficients[1] / coefficients[1];
+    this->m_current.m_dQuadraticTerm = coefficients[2];
+  }
+
+  // Brings the mean flight time of the reference masses to that of their peaks.
+  bool ShiftOrScale(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<double>& raw,
+                    const std::vector<double>& mass) {
+    std::vector<double> expected;
+    this->SetCalibrationError(MassToRaw(mass, expected));
+    if (this->GetCalibrationError() != CQTXError::QTX_OK) return false;
+
+    if (mode == CCalibrator::CALIB_SHIFT_RAW) {
+      const double shift = Mean(raw) - Mean(expected);
+      if (!std::isfinite(shift)) return false;
+      this->m_current.m_dTimeOffset += shift;
+    } else {
+      const double scale = Mean(expected) / Mean(raw);
+      if (!std::isfinite(scale)) return false;
+      this->m_current.m_dMassFactor *= scale * scale;
+    }
+    return true;
+  }
+
   using Blob = CCalibratorImp::Blob;
   void DoSerialize(Blob& blob) const override { this->m_current.AppendFields(blob); }
   void DoDeserialize(LittleEndianReader& record) override { this->m_current.ReadFields(record); }

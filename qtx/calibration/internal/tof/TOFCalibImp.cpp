@@ -1,7 +1,6 @@
 #include "qtx/calibration/internal/tof/TOFCalibImp.h"
 
 #include "qtx/calibration/internal/tof/FlightTimeFit.h"
-#include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
 
@@ -18,27 +17,18 @@ bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CA
   return Calibrate(calibrator, mode, raw, mass);
 }
 
-bool CTOFCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
+bool CTOFCalibImp::Calibrate(const CCalibrator&, CCalibrator::ENUM_CALIB_MODE mode,
                              const std::vector<double>& raw, const std::vector<double>& mass) {
-  if (!HasReferencePairs(raw, mass)) return false;
-
-  std::vector<double> massRoots = mass;
-  PreciseMassToMass(massRoots);
-  for (std::size_t i = 0; i < mass.size(); ++i) {
-    if (!(mass[i] >= 0.0 && massRoots[i] >= 0.0)) {
-      SetCalibrationError(CQTXError::CALIBRATOR_NOTINIT);
-      return false;
-    }
-    massRoots[i] = std::sqrt(massRoots[i]);
+  if (!HasReferenceMasses(raw, mass)) return false;
+  if (mode == CCalibrator::CALIB_SHIFT_RAW || mode == CCalibrator::CALIB_SCALE_RAW) {
+    const bool isFitted = ShiftOrScale(mode, raw, mass);
+    if (isFitted && IsLinear()) m_current.m_dQuadraticTerm = 0.0;
+    return FinishFit(isFitted);
   }
-
-  switch (mode) {
-    case CCalibrator::CALIB_SHIFT_RAW:
-    case CCalibrator::CALIB_SCALE_RAW:
-      return FinishFit(ShiftOrScale(calibrator, mode, raw, mass));
-    default:
-      return FinishFit(Fit(mode, raw, massRoots));
-  }
+  std::vector<double> massRoots;
+  ConvertEach(mass, massRoots,
+              [this](double value) { return std::sqrt(PreciseMassToMass(value)); });
+  return FinishFit(Fit(mode, raw, massRoots));
 }
 
 bool CTOFCalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<double>& raw,
@@ -56,32 +46,7 @@ bool CTOFCalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<doub
     coefficients[1] = std::sqrt(kScale / m_current.m_dMassFactor);
   }
   if (!fit.Run(massRoots, raw, coefficients)) return false;
-
-  m_current.m_dTimeOffset = coefficients[0];
-  if (fit.Fits(FlightTimeFit::kRoot)) {
-    m_current.m_dMassFactor = kScale / coefficients[1] / coefficients[1];
-  }
-  m_current.m_dQuadraticTerm = coefficients[2];
-  return true;
-}
-
-// Brings the mean flight time of the reference masses to that of their peaks.
-bool CTOFCalibImp::ShiftOrScale(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
-                                const std::vector<double>& raw, const std::vector<double>& mass) {
-  std::vector<double> expected;
-  SetCalibrationError(calibrator.MassToRaw(mass, expected));
-  if (GetCalibrationError() != CQTXError::QTX_OK) return false;
-
-  if (mode == CCalibrator::CALIB_SHIFT_RAW) {
-    const double shift = Mean(raw) - Mean(expected);
-    if (!std::isfinite(shift)) return false;
-    m_current.m_dTimeOffset += shift;
-  } else {
-    const double scale = Mean(expected) / Mean(raw);
-    if (!std::isfinite(scale)) return false;
-    m_current.m_dMassFactor *= scale * scale;
-  }
-  if (IsLinear()) m_current.m_dQuadraticTerm = 0.0;
+  TakeCoefficients(coefficients, fit.Fits(FlightTimeFit::kRoot));
   return true;
 }
 

@@ -74,12 +74,8 @@ class CTOFCalibImp
                                double& c2) const override;
 
  private:
-  // Whether the base calibration mode keeps the quadratic term out.
-  bool IsLinear() const { return m_current.m_nCalibMode == 1; }
   bool Fit(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<double>& raw,
            const std::vector<double>& massRoots);
-  bool ShiftOrScale(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
-                    const std::vector<double>& raw, const std::vector<double>& mass);
 };
 
 }  // namespace ZELM::QTX
