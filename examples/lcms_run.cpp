@@ -1,5 +1,6 @@
 // Reads an LC-MS run from an ANDI-MS file, finds the background of the whole run, and prints the
-// spectrum in the middle of the run before and after the background is taken off.
+// spectrum in the middle of the run before and after the background is taken off, and at last the
+// sum of all spectra.
 //
 //   lcms_run run.cdf
 
@@ -7,6 +8,9 @@
 #include <cstdlib>
 #include <vector>
 
+#include "qtx/filters/FilterBase.h"
+#include "qtx/spectraseq/SpectraSeqFilterParameter.h"
+#include "qtx/spectraseq/SpectraSeqFilterResult.h"
 #include "qtx/spectraseq/SpectraSeqProc.h"
 #include "qtx/spectraseq/YXNetCDFSSA.h"
 
@@ -14,10 +18,36 @@ using namespace ZELM::QTX;
 
 namespace {
 
+// Lines that are nearer than this belong to the same ion.
+constexpr double kMassAccuracy = 0.01;
+
 void Check(int error, const char* step) {
   if (error == CQTXError::QTX_OK) return;
   std::fprintf(stderr, "Could not %s: error %d\n", step, error);
   std::exit(1);
+}
+
+void PrintSumOfSpectra(const ISpectraSeqAccess& reader, unsigned int count) {
+  CSpectraSeqOpParameter settings;
+  settings.Set_SpectrumMode(CSpectraSeqOpParameter::WEIGHTED_LINE_LIST);
+  settings.Set_AlgorithmMode(CSpectraSeqOpParameter::SUM);
+  settings.Set_MassWidth(kMassAccuracy);
+  int error;
+  CFilterBase sum(CFilterBase::SPECTRA_SEQ_OP, settings, error);
+  std::vector<double> masses, intensities;
+  for (unsigned int i = 0; i < count; ++i) {
+    Check(reader.Load_Spectrum(i, masses, intensities), "load a spectrum");
+    sum.Filter(&masses, &intensities, error);
+    Check(error, "add a spectrum");
+  }
+  CSpectraSeqFilterResult result;
+  sum.GetResult(result, error);
+  result.Get_XValues(masses);
+  result.Get_YValues(intensities);
+
+  std::printf("\nThe sum of all %u spectra\n%10s %10s\n", count, "m/z", "intensity");
+  for (std::size_t k = 0; k < masses.size(); ++k)
+    std::printf("%10.4f %10.0f\n", masses[k], intensities[k]);
 }
 
 }  // namespace
@@ -32,9 +62,8 @@ int main(int argc, char** argv) {
                             CYXNetCDFSSA::kAllScans);
   Check(error, "open the file");
 
-  // Lines within 0.01 of each other belong to the same ion.
   CSpectraSeqData run(&reader, 0);
-  Check(run.Set_MassAccuracy(0.01), "read the run");
+  Check(run.Set_MassAccuracy(kMassAccuracy), "read the run");
 
   CHierarchBaseLineParameter settings;
   settings.Set_Flatness(0.05);
@@ -54,4 +83,5 @@ int main(int argc, char** argv) {
   std::printf("The spectrum at %g s\n%10s %10s %10s\n", times[middle], "m/z", "before", "after");
   for (std::size_t k = 0; k < masses.size(); ++k)
     std::printf("%10.3f %10.0f %10.0f\n", masses[k], before[k], after[k]);
+  PrintSumOfSpectra(reader, times.size());
 }

@@ -11,7 +11,7 @@ namespace ZELM::QTX {
 // new calibrator and with the masses that this gives for the same raw positions; all others pass
 // through. The source must outlive the view and its copies. Without one, every load answers
 // SPECTRASEQACCESS_LOADFAILED.
-class ICalibSSA : public ISpectraSeqAccess {
+class ICalibSSA final : public ISpectraSeqAccess {
  public:
   explicit ICalibSSA(const ISpectraSeqAccess* source);
 

@@ -20,6 +20,7 @@
 #include "qtx/filters/internal/smoothing/SmoothingStrategies.h"
 #include "qtx/foundation/internal/Strategy.h"
 #include "qtx/spectraseq/internal/PeaklistCondensationImp.h"
+#include "qtx/spectraseq/internal/calibration/SpectraSeqOpCalibImp.h"
 #include "qtx/spectraseq/internal/operator/SpectraSeqOpImp.h"
 
 namespace ZELM::QTX {
@@ -51,6 +52,7 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
     Row<CHierarchBaseLineImp>(CFilterBase::HIERARCH_BASELINE),
     Row<CSpectraSeqOpImp>(CFilterBase::SPECTRA_SEQ_OP),
+    Row<CSpectraSeqOpCalibImp>(CFilterBase::SPECTRA_SEQ_OP_CALIB),
     Row<CConvexHullBaseLineV2Imp>(CFilterBase::CONVEX_HULL_V2_BASELINE),
     Row<CConvexHullBaseLineV3Imp>(CFilterBase::CONVEX_HULL_V3_BASELINE),
     Row<CPeaklistCondensationImp>(CFilterBase::PEAKLIST_CONDENSATION),
