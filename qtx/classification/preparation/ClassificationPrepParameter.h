@@ -116,9 +116,9 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
   bool Get_CalcPeakCharacteristics() const { return m_calcPeakCharacteristics; }
 
   // The single peak approach. Its features are the areas of the peaks found in a window (default),
-  // or the area of the spectrum there. Peaks are grouped into bins of so many ppm (default), or by
-  // a clustering that stops at this distance. Binning writes Results.txt and five files *.dat about
-  // its bins into the working directory.
+  // or the area of the spectrum there; windows are narrow, so the latter wants ZERO_LEVEL. Peaks
+  // are grouped into bins of so many ppm (default), or by a clustering that stops at this distance.
+  // Binning writes Results.txt and five files *.dat about its bins into the working directory.
   void Set_SinglePeakApproach(bool use) { m_singlePeakApproach = use; }
   bool Get_SinglePeakApproach() const { return m_singlePeakApproach; }
   void Set_UsePeakAreas(bool use) { m_usePeakAreas = use; }
