@@ -2,7 +2,6 @@
 #include <boost/make_shared.hpp>
 #include <cmath>
 #include <numeric>
-#include <optional>
 
 #include "qtx/classification/SpectraQualityTests/internal/SpectraQualityTest.h"
 #include "qtx/classification/internal/SpectraLoop.h"
@@ -31,19 +30,23 @@ std::vector<Maximum> FindMaxima(const std::vector<double>& lags,
   };
 
   std::vector<Maximum> maxima;
-  std::optional<std::size_t> top;
+  std::size_t top = 0;
+  bool isBehindTop = false;
   const auto endAt = [&](std::size_t valley) {
-    if (std::abs(curve[valley] - curve[*top]) / covariance[0] > kLeastDescent) {
-      maxima.push_back({lags[*top], std::abs(curve[*top]) / covariance[0]});
+    if (std::abs(curve[valley] - curve[top]) / covariance[0] > kLeastDescent) {
+      maxima.push_back({lags[top], std::abs(curve[top]) / covariance[0]});
     }
-    top.reset();
+    isBehindTop = false;
   };
   for (std::size_t k = 0; k + 1 < count; ++k) {
     const int bend = slopeBehind(k + 1) - slopeBehind(k);
-    if (bend < 0 && !top) top = k;
-    if (bend > 0 && top) endAt(k);
+    if (bend < 0 && !isBehindTop) {
+      top = k;
+      isBehindTop = true;
+    }
+    if (bend > 0 && isBehindTop) endAt(k);
   }
-  if (top) endAt(count - 2);
+  if (isBehindTop) endAt(count - 2);
   return maxima;
 }
 
