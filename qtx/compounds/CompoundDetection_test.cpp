@@ -1,0 +1,210 @@
+#include "qtx/compounds/CompoundDetection.h"
+
+#include <gmock/gmock.h>
+
+#include "qtx/peakfinding/SumPeakFinderParameter.h"
+#include "qtx/testing/Runs.h"
+#include "qtx/testing/SimulatedRun.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+using Spectra = boost::shared_ptr<ISpectraSeqAccess>;
+
+CCompoundDetectionParameter Settings() {
+  CCompoundDetectionParameter settings;
+  settings.Set_MassAccuracy(10.0, true);
+  settings.Set_MaxNumOfCharges(6);
+  settings.Set_ChromPeakFinderParameter(CChromPeakFinder::CHROM_FINDER_V2, {});
+  return settings;
+}
+
+std::list<CCompound> Detect(const CCompoundDetectionParameter& settings, const Spectra& profiles,
+                            const Spectra& lines) {
+  CCompoundDetection detection(CCompoundDetection::COMPOUND_DETECTION_V2);
+  detection.SetParameter(settings);
+  CQTXError::ERRORCODES error;
+  WatchingHost host;
+  detection.Detect(error, profiles, lines, &host, &host);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
+  for (std::size_t i = 1; i < host.progress.size(); ++i)
+    EXPECT_GE(host.progress[i], host.progress[i - 1] - 1e-12);
+  EXPECT_NEAR(host.progress.back(), 1.0, 1e-12);
+  return detection.GetResult().Get_Compounds();
+}
+
+void ExpectPeptides(const std::list<CCompound>& compounds, const SimulatedRun& run) {
+  EXPECT_EQ(compounds.size(), run.peptides.size());
+  for (const auto& [mass, time, height, charges] : run.peptides) {
+    const auto found = std::ranges::find_if(compounds, [&](const CCompound& compound) {
+      double neutral = 0.0;
+      compound.Get_MassM(neutral);
+      return std::abs(neutral - mass) < 1e-5 * mass && std::abs(compound.Get_Time() - time) < 1.0;
+    });
+    ASSERT_NE(found, compounds.end()) << mass;
+    std::vector<int> seen;
+    for (const CCompoundChargeState& state : found->Get_CompoundChargeStates()) {
+      seen.push_back(state.Get_Polarity() * static_cast<int>(state.Get_Charge()));
+      const double mz = (mass + seen.back() * kSimulatedProtonMass) / state.Get_Charge();
+      EXPECT_NEAR(state.Get_MonoIsotopicMass(), mz, 1e-5 * mz);
+      EXPECT_GE(state.Get_NumberOfIsotopes(), 3u);
+    }
+    EXPECT_THAT(seen, testing::UnorderedElementsAreArray(charges)) << mass;
+  }
+}
+
+// Two peptides within a narrow range of masses.
+SimulatedRun SmallRun() {
+  return {.peptides = {{1000.5, 20.0, 1e5, {2}}, {1512.8, 30.0, 2e5, {3}}},
+          .spectra = 50,
+          .lowestMass = 500.0,
+          .highestMass = 510.0,
+          .noiseLines = 1};
+}
+
+TEST(CompoundDetection, FindsEveryPeptideOnce) {
+  const SimulatedRun run = DozenPeptides();
+  const Spectra lines = run.Lines();
+  CCompoundDetectionParameter settings = Settings();
+  ExpectPeptides(Detect(settings, nullptr, lines), run);
+
+  settings.Set_SmoothData(true);
+  settings.Set_MaxNumOfCharges(8);
+  ExpectPeptides(Detect(settings, nullptr, lines), run);
+}
+
+TEST(CompoundDetection, FindsNegativeIonsWithoutALimitToTheCharge) {
+  SimulatedRun run = SmallRun();
+  run.peptides = {{1500.7, 25.0, 1e5, {-2, -3}}};
+  CCompoundDetectionParameter settings = Settings();
+  settings.Set_Polarity(-1);
+  settings.Set_MaxNumOfCharges(-1u);
+  CChromPeakFinderParameter unsmoothed;
+  unsmoothed.Set_SmoothingWidth(0);
+  settings.Set_ChromPeakFinderParameter(CChromPeakFinder::CHROM_FINDER_V2, unsmoothed);
+  ExpectPeptides(Detect(settings, nullptr, run.Lines()), run);
+}
+
+struct PeakListRun : CVectorSSA, IPeakListSeqAccess {
+  explicit PeakListRun(const CVectorSSA& lines) : CVectorSSA(lines) {}
+
+  using CVectorSSA::Load_Spectrum;
+  using IPeakListSeqAccess::Load_Spectrum;
+  ERRORCODES Load_Spectrum(unsigned int i, CPeakFinderResult& peaks, CCalibrator&,
+                           E_TypeOfSpectrum&) const override {
+    std::vector<double> x, y;
+    Load_Spectrum(i, x, y);
+    peaks.Resize(x.size());
+    for (std::size_t k = 0; k < x.size(); ++k) {
+      peaks.GetResultRef()[k].Set_Mass(x[k]);
+      peaks.GetResultRef()[k].Set_Intensity(y[k]);
+      peaks.GetResultRef()[k].Set_SNRatio(y[k] / 50.0);
+    }
+    return CQTXError::QTX_OK;
+  }
+};
+
+TEST(CompoundDetection, ProfilesLinesAndPeakListsGiveTheSameCompounds) {
+  const SimulatedRun run = SmallRun();
+  const Spectra profiles = run.Profiles(20000.0, 0.005);
+  CSumPeakFinderParameter finder;
+  finder.Set_PeakWidth(0.025);
+  finder.Set_Noise(10.0);
+  finder.Set_MaxNumberOfPeaks(100);
+  finder.Set_MaxNumberOfPeaksCriteria(CBaseFinderParameter::SORT_INTENSITY_DESC);
+  CCompoundDetectionParameter settings = Settings();
+  settings.Set_PeakFinderParameter(CFinderBase::SUM_PEAK_FINDER, finder);
+
+  ExpectPeptides(Detect(settings, profiles, nullptr), run);
+  ExpectPeptides(Detect(settings, nullptr, run.Lines()), run);
+  ExpectPeptides(Detect(settings, nullptr, boost::make_shared<PeakListRun>(*run.Lines())), run);
+
+  SimulatedRun longer = run;
+  longer.spectra = 140;
+  settings.Set_BackgroundSubtraction(true);
+  ExpectPeptides(Detect(settings, longer.Profiles(20000.0, 0.005), nullptr), run);
+  settings.Set_BackgroundSubtractionFromProfile(true);
+  ExpectPeptides(Detect(settings, longer.Profiles(20000.0, 0.005), nullptr), run);
+  ExpectPeptides(Detect(settings, nullptr, longer.Lines()), run);
+}
+
+TEST(CompoundDetection, ForProteomicsThePatternMustBeThatOfAPeptide) {
+  // The second isotope of the pair at 600 is six times the first.
+  SimulatedRun run = SmallRun();
+  run.peptides.pop_back();
+  const auto lines = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+  run.ForEachSpectrum([&](double time, LineList spectrum) {
+    const double height = 200.0 + ElutionProfile::OfHeight(25.0, 3.0, 1e4).At(time);
+    spectrum.Add(600.0, height);
+    spectrum.Add(601.003, 6.0 * height);
+    lines->Add_Spectrum(time, spectrum.masses, spectrum.intensities);
+  });
+  CCompoundDetectionParameter settings = Settings();
+  EXPECT_EQ(Detect(settings, nullptr, lines).size(), 2u);
+  settings.Set_Proteomics(true);
+  ExpectPeptides(Detect(settings, nullptr, lines), run);
+}
+
+std::string TextOfLast(const CCompoundDetection& detection, std::size_t count) {
+  CCompoundDetectionResult last;
+  const std::list<CCompound>& all = detection.GetResult().Get_Compounds();
+  for (auto compound = std::prev(all.end(), count); compound != all.end(); ++compound)
+    last.Add_Compound(*compound);
+  std::string text;
+  last.GetAsXML(text);
+  return text;
+}
+
+TEST(CompoundDetection, StopsAtAnyPollAndIsAsGoodAsNewAfterwards) {
+  SimulatedRun run = SmallRun();
+  run.peptides.pop_back();
+  run.spectra = 35;
+  const Spectra lines = run.Lines();
+  CQTXError::ERRORCODES error;
+  CCompoundDetection detection(CCompoundDetection::COMPOUND_DETECTION_V1);
+  detection.SetParameter(Settings());
+  WatchingHost counter;
+  detection.Detect(error, nullptr, lines, nullptr, &counter);
+  ASSERT_EQ(detection.GetResult().Get_Compounds().size(), 1u);
+  const std::string expected = TextOfLast(detection, 1);
+
+  for (int poll = 0; poll < counter.asked; ++poll) {
+    WatchingHost host;
+    host.patience = poll;
+    detection.Detect(error, nullptr, lines, &host, &host);
+    EXPECT_EQ(error, CQTXError::QTX_USER_ABORT) << poll;
+    const std::size_t before = detection.GetResult().Get_Compounds().size();
+    detection.Detect(error, nullptr, lines, nullptr, nullptr);
+    EXPECT_EQ(detection.GetResult().Get_Compounds().size(), before + 1);
+    EXPECT_EQ(TextOfLast(detection, 1), expected);
+  }
+
+  CCompoundDetection copy(detection);
+  EXPECT_TRUE(copy.GetResult().Get_Compounds().empty());
+  copy = detection;
+  EXPECT_EQ(TextOfLast(copy, 1), expected);
+}
+
+TEST(CompoundDetection, TellsWhatIsMissingOrBroken) {
+  const auto broken = boost::make_shared<HostRun>(
+      ISpectraSeqAccess::LINE_SPECTRUM, std::vector<HostRun::Spectrum>(3, {0.0, {500.0}, {1.0}}));
+  broken->failing = {2};
+  const auto codeOf = [](int strategy, const Spectra& profiles, const Spectra& lines) {
+    CQTXError::ERRORCODES error = CQTXError::QTX_ALLOC;
+    CCompoundDetection detection(static_cast<CCompoundDetection::STRATEGY_ID>(strategy));
+    detection.Detect(error, profiles, lines, nullptr, nullptr);
+    EXPECT_TRUE(detection.GetResult().Get_Compounds().empty());
+    return error;
+  };
+  EXPECT_EQ(codeOf(1, nullptr, nullptr), CQTXError::CCOMPOUNDDETECTION_DATACONTAINER);
+  EXPECT_EQ(codeOf(1, broken, nullptr), CQTXError::CCOMPOUNDDETECTION_MISSING_PARAMETER);
+  EXPECT_EQ(codeOf(1, nullptr, broken), CQTXError::SPECTRASEQACCESS_LOADFAILED);
+  EXPECT_EQ(codeOf(3, nullptr, broken), CQTXError::QTX_ALLOC);
+  EXPECT_EQ(codeOf(0, nullptr, broken), CQTXError::QTX_NO_IMPLEMENTATION);
+}
+
+}  // namespace
+}  // namespace ZELM::QTX

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <boost/shared_ptr.hpp>
+#include <vector>
+
+#include "qtx/chromatography/internal/MassTrace.h"
+#include "qtx/chromatography/internal/TracePeakPicker.h"
+
+namespace ZELM::QTX {
+
+class CCompoundDetectionInternalImp;
+
+// A mass trace of compound detection.
+class CCompoundCluster : public internal::MassTrace {
+ public:
+  // Whether a closed trace is worth keeping.
+  enum class Pruning {
+    kUnneeded,
+    kPending,  // a trace nearby is still open
+    kKept,     // it has a peak, or lies beside one
+  };
+
+  CCompoundCluster() = default;
+  CCompoundCluster(double mass, double intensity, double snRatio, unsigned int spectrumIndex) {
+    Begin(mass, intensity, snRatio, spectrumIndex);
+  }
+  // The signal-to-noise ratio of the first point is its intensity times the factor in any case.
+  CCompoundCluster(const tagPeakFinderResult& peak, double snFactor, unsigned int spectrumIndex) {
+    Restart(peak, snFactor, spectrumIndex);
+  }
+
+  // As the constructors, in the memory of the points before.
+  void Restart(double mass, double intensity, double snRatio, unsigned int spectrumIndex);
+  void Restart(const tagPeakFinderResult& peak, double snFactor, unsigned int spectrumIndex);
+  // Becomes the points first to last of the source, without peak, marks and number.
+  void Assign_Range(const CCompoundCluster* source, unsigned int first, unsigned int last);
+
+  unsigned int Get_ClusterID() const { return m_clusterID; }
+  void Set_ClusterID(unsigned int id) { m_clusterID = id; }
+  Pruning Get_Pruning() const { return m_pruning; }
+  void Set_Pruning(Pruning state) { m_pruning = state; }
+
+  // Gives the trace its peak, or describes it by its highest point, or leaves it unevaluated and
+  // appends its parts. The strategy extends it for the finder. False when the finder fails or there
+  // are no points.
+  bool EvaluateChromPeaks(internal::TracePeakPicker& picker, unsigned int extension, double noise,
+                          const std::vector<double>& times, unsigned int minPoints,
+                          const CCompoundDetectionInternalImp& strategy,
+                          std::vector<boost::shared_ptr<CCompoundCluster>>& parts);
+
+  // Takes the signal-to-noise ratio against this noise. Below the threshold it is no peak any more.
+  void Rate(double noise, double threshold);
+
+  // Makes the peak of a spectrum that stands for the spectra first to last. Its intensity is
+  // `scale` times the factor that takes the reference there to this trace, by least squares;
+  // without common points, the height of this trace. Always true.
+  bool Define_PeakFinderResult(const CCompoundCluster* reference, double scale, unsigned int first,
+                               unsigned int last, double noise);
+
+ private:
+  void ClearMarks();
+  double MeanMass(unsigned int first, unsigned int last) const;
+
+  Pruning m_pruning = Pruning::kUnneeded;
+  unsigned int m_clusterID = 0;
+};
+
+}  // namespace ZELM::QTX

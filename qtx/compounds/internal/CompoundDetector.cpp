@@ -1,0 +1,152 @@
+#include "qtx/compounds/internal/CompoundDetector.h"
+
+#include <boost/make_shared.hpp>
+
+#include "qtx/chromatography/internal/RunPreparation.h"
+#include "qtx/peakfinding/SumPeakFinderResult.h"
+#include "qtx/spectraseq/VectorSSA.h"
+#include "qtx/spectraseq/internal/RunLoop.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+// The shares of the stages in the progress. The traces get what the first two don't need.
+constexpr double kBackgroundShare = 0.2;
+constexpr double kPeakFindingShare = 0.2;
+constexpr double kShareUpToTraces = 0.8;
+constexpr double kIsotopeShare = 0.1;
+constexpr double kChargeShare = 0.1;
+
+double BackgroundShare(const CCompoundDetectionParameter& parameter) {
+  const bool isPlanned =
+      parameter.Get_BackgroundSubtraction() || parameter.Get_BackgroundSubtractionFromProfile();
+  return isPlanned ? kBackgroundShare : 0.0;
+}
+
+}  // namespace
+
+void CompoundDetector::Detect(CQTXError::ERRORCODES& error, const Run& profiles, const Run& lines,
+                              const Background& profileBackground, const Background& lineBackground,
+                              IProgressEvent* progress, IRequest* request) {
+  if (!lines && (!profiles || !m_parameter.Has_PeakFinderParameter())) {
+    error = profiles ? CQTXError::CCOMPOUNDDETECTION_MISSING_PARAMETER
+                     : CQTXError::CCOMPOUNDDETECTION_DATACONTAINER;
+    return;
+  }
+  error = CQTXError::QTX_OK;
+  CRecursiveProgress steps(progress);
+  Run run = lines;
+  Background background = lineBackground;
+  int status = PrepareLines(run, background, profiles, profileBackground, steps, request);
+  if (status == CQTXError::QTX_OK) {
+    steps.NextStep(
+        kShareUpToTraces - BackgroundShare(m_parameter) - (lines ? 0.0 : kPeakFindingShare), 1.0);
+    // The stages see the compounds of this run alone: traces are numbered within a run.
+    Compounds compounds;
+    status = FindCompounds(run, background, compounds, steps, request);
+    CompoundEditor::Append(m_result, compounds);
+  }
+  error = static_cast<CQTXError::ERRORCODES>(status);
+}
+
+// Makes the lines and their background, as far as they are missing and wanted.
+int CompoundDetector::PrepareLines(Run& lines, Background& lineBackground, const Run& profiles,
+                                   Background profileBackground, CRecursiveProgress& steps,
+                                   IRequest* request) const {
+  const bool subtracts = m_parameter.Get_BackgroundSubtraction();
+  const bool isFromProfiles = !lines && m_parameter.Get_BackgroundSubtractionFromProfile();
+  const bool startsWithBackground = subtracts && isFromProfiles && !profileBackground;
+  int error = CQTXError::QTX_OK;
+  if (startsWithBackground) {
+    steps.NextStep(kBackgroundShare, 1.0);
+    error = ComputeBackground(profiles, profileBackground, &steps, request);
+  }
+  if (!lines && error == CQTXError::QTX_OK) {
+    steps.NextStep(kPeakFindingShare, 1.0);
+    error = BuildLineSpectra(profiles, profileBackground, lines, {&steps, request});
+  }
+  if (error != CQTXError::QTX_OK || startsWithBackground) return error;
+
+  steps.NextStep(BackgroundShare(m_parameter), 1.0);
+  if (!subtracts || isFromProfiles || lineBackground) return error;
+  return ComputeBackground(lines, lineBackground, &steps, request);
+}
+
+int CompoundDetector::FindCompounds(const Run& lines, const Background& background,
+                                    Compounds& compounds, CRecursiveProgress& steps,
+                                    IRequest* request) {
+  const LongOperation operation(&steps, request);
+  Times times;
+  TraceMap traces;
+  double noise = 0.0;
+  int error = lines->Load_tValues(times);
+  if (error == CQTXError::QTX_OK)
+    error = BuildMassTraces(lines, background, times, traces, noise, operation);
+  if (error != CQTXError::QTX_OK || traces.empty()) return error;
+
+  unsigned int number = 0;
+  for (const auto& [mass, trace] : traces) trace->Set_ClusterID(++number);
+  steps.NextStep(kIsotopeShare, 1.0);
+  error = GroupIsotopes(noise, times, traces, compounds, operation);
+  if (error != CQTXError::QTX_OK) return error;
+  traces.clear();
+  ResolveChargeConflicts(compounds);
+
+  steps.NextStep(kChargeShare, 1.0);
+  error = MergeChargeStates(compounds, operation);
+  bool removesSingletons;
+  m_parameter.Get_RemoveSingletons(removesSingletons);
+  if (error == CQTXError::QTX_OK && removesSingletons)
+    error = RemoveSingletons(compounds, operation);
+  if (error == CQTXError::QTX_OK) steps.NextStep(0.0, 1.0);
+  return error;
+}
+
+int CompoundDetector::ComputeBackground(const Run& run, Background& background,
+                                        IProgressEvent* progress, IRequest* request) const {
+  WidthDefinition<double> accuracy;
+  m_parameter.Get_WidthDefinition(accuracy);
+  const auto computed = boost::make_shared<CSpectraSeqData>();
+  const int error = ComputeRunBackground(*run, accuracy, progress, request, *computed);
+  if (error == CQTXError::QTX_OK) background = computed;
+  return error;
+}
+
+int CompoundDetector::BuildLineSpectra(const Run& profiles, const Background& background,
+                                       Run& lines, const LongOperation& operation) const {
+  const auto built = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+  lines = built;
+  CFinderBase::STRATEGY_ID strategy;
+  CBaseFinderParameter* settings = m_parameter.Get_PeakFinderParameter(strategy);
+  if (settings == nullptr) return CQTXError::CCOMPOUNDDETECTION_MISSING_PARAMETER;
+
+  CFinderBase finder(strategy);
+  std::vector<double> masses, intensities;
+  return ForEachSpectrum(
+      *profiles, operation, [&](unsigned int, double time, RunSpectrum& spectrum) -> int {
+        int error = CQTXError::QTX_OK;
+        if (background) error = SubtractBackground(*background, time, spectrum.x, spectrum.y);
+        CSumPeakFinderResult peaks;
+        if (error == CQTXError::QTX_OK) {
+          error = FindPeaksOfSpectrum(finder, spectrum.calibrator, *settings, &spectrum.x,
+                                      &spectrum.y, peaks);
+        }
+        if (error != CQTXError::QTX_OK) return error;
+        peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);  // a limited number comes by intensity
+        peaks.Get_XValues(masses);
+        peaks.Get_Intensities(intensities);
+        return built->Add_Spectrum(time, masses, intensities);
+      });
+}
+
+int CompoundDetector::RemoveSingletons(Compounds& compounds, const LongOperation& operation) {
+  for (auto compound = compounds.begin(); compound != compounds.end();) {
+    if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
+    const bool isSingleton =
+        compound->Get_NumberOfChargeStates() == 1 && compound->Get_NumberOfIsotopes() == 1;
+    compound = isSingleton ? compounds.erase(compound) : std::next(compound);
+  }
+  return CQTXError::QTX_OK;
+}
+
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <ranges>
+
+#include "qtx/compounds/internal/CompoundDetector.h"
+#include "qtx/compounds/internal/TimeWindow.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+// A compound of one charge state, with what must be known of it after it has been emptied.
+struct Pattern {
+  CCompound* compound;
+  double mass;
+  unsigned int charge, isotopes;
+  double irregularity;  // how far the distances of its isotopes are from what the charge asks for
+
+  bool IsEmptied() const { return compound->Get_NumberOfChargeStates() == 0; }
+  void Empty() const { CompoundEditor::RemoveChargeStates(*compound); }
+  const CCompoundChargeState& State() const { return compound->Get_CompoundChargeStates().front(); }
+};
+
+Pattern PatternOf(CCompound& compound, double distanceOfIsotopes) {
+  const CCompoundChargeState& state = compound.Get_CompoundChargeStates().front();
+  const std::vector<CCompoundIsotope>& isotopes = state.Get_CompoundIsotopes();
+  double squares = 0.0;
+  for (std::size_t i = 1; i < isotopes.size(); ++i) {
+    const double offset = isotopes[i].Get_PeakFinderResult().m_dMass -
+                          isotopes[i - 1].Get_PeakFinderResult().m_dMass -
+                          distanceOfIsotopes / state.Get_Charge();
+    squares += offset * offset;
+  }
+  return {&compound, state.Get_MonoIsotopicMass(), state.Get_Charge(), state.Get_NumberOfIsotopes(),
+          std::sqrt(squares / state.Get_NumberOfIsotopes())};
+}
+
+// A trace as an isotope of a pattern.
+struct Use {
+  unsigned int trace;
+  double time;
+  const Pattern* pattern;
+};
+
+// A pattern of a higher charge that has so many traces in common with one.
+struct Conflict {
+  const Pattern *lower, *higher;
+  unsigned int shared;
+};
+
+// Appends those of a pattern, in the order of the masses of the others. The uses are sorted by
+// trace.
+void FindConflicts(const Pattern& pattern, const std::vector<Use>& uses, double reach,
+                   std::vector<Conflict>& conflicts) {
+  std::map<std::pair<double, const Pattern*>, unsigned int> shared;
+  const TimeWindow width =
+      TimeWindow::OfWidth(pattern.State().Get_MaxCompoundIsotopes().Get_ChromPeakFinderResult());
+  for (const CCompoundIsotope& isotope : pattern.State().Get_CompoundIsotopes()) {
+    for (const Use& use :
+         std::ranges::equal_range(uses, isotope.Get_ClusterID(), {}, &Use::trace)) {
+      const Pattern& other = *use.pattern;
+      if (other.charge > pattern.charge && width.Contains(use.time) &&
+          std::abs(other.mass - pattern.mass) <= reach) {
+        ++shared[{other.mass, &other}];
+      }
+    }
+  }
+  for (const auto& [other, count] : shared) conflicts.push_back({&pattern, other.second, count});
+}
+
+// The longer pattern wins; of equal ones the more regular.
+void Decide(const Conflict& conflict) {
+  const Pattern &lower = *conflict.lower, &higher = *conflict.higher;
+  if (higher.IsEmptied()) return;
+  const Pattern& shorter = lower.isotopes < higher.isotopes ? lower : higher;
+  const unsigned int most = std::max(lower.isotopes, higher.isotopes);
+  if (most == shorter.isotopes) {
+    if (!lower.IsEmptied()) (higher.irregularity > lower.irregularity ? higher : lower).Empty();
+  } else if (most == shorter.isotopes + 1) {
+    if (higher.isotopes == 2) higher.Empty();
+    if (conflict.shared == shorter.isotopes || conflict.shared >= most / 2) shorter.Empty();
+  } else {
+    shorter.Empty();
+  }
+}
+
+}  // namespace
+
+void CompoundDetector::ResolveChargeConflicts(Compounds& compounds) const {
+  std::vector<Pattern> patterns;
+  unsigned int mostIsotopes = 0;
+  for (CCompound& compound : compounds) {
+    const Pattern pattern = PatternOf(compound, m_parameter.Get_DistanceOfIsotopes());
+    if (pattern.charge > 0) patterns.push_back(pattern);
+    mostIsotopes = std::max(mostIsotopes, pattern.isotopes);
+  }
+  std::vector<Use> uses;
+  for (const Pattern& pattern : patterns) {
+    for (const CCompoundIsotope& isotope : pattern.State().Get_CompoundIsotopes()) {
+      uses.push_back(
+          {isotope.Get_ClusterID(), isotope.Get_ChromPeakFinderResult().Get_RetTime(), &pattern});
+    }
+  }
+  std::ranges::sort(uses, {}, &Use::trace);
+
+  // A pattern that has lost before its turn challenges no other; one that loses in its turn goes
+  // on.
+  std::vector<Conflict> conflicts;
+  for (const Pattern& pattern : patterns) {
+    if (pattern.IsEmptied()) continue;
+    conflicts.clear();
+    FindConflicts(pattern, uses, mostIsotopes + 1.0, conflicts);
+    std::ranges::for_each(conflicts, Decide);
+  }
+
+  // Two traces lie at the distance of some higher charge by chance too often.
+  for (const Pattern& pattern : patterns) {
+    if (pattern.charge > 1 && pattern.isotopes < 3) pattern.Empty();
+  }
+  CompoundEditor::RemoveEmpty(compounds);
+}
+
+}  // namespace ZELM::QTX::internal

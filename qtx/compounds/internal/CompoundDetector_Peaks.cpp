@@ -1,0 +1,165 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <memory>
+
+#include "qtx/chromatography/LocalEICPeaks.h"
+#include "qtx/chromatography/LocalEICTraces.h"
+#include "qtx/compounds/internal/CompoundDetector.h"
+#include "qtx/compounds/internal/TimeWindow.h"
+#include "qtx/numerics/internal/Averages.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+using Pruning = CCompoundCluster::Pruning;
+using ChromParameter = CChromPeakFinderParameter;
+
+// Traces nearer in mass than this may be isotopes of each other.
+constexpr double kIsotopeReach = 3.5;
+
+// Where and when a peak elutes.
+struct PeakPlace {
+  double mass;
+  SpectrumRange spectra;
+};
+
+SpectrumRange SpectraOf(const MassTrace& trace) {
+  return {trace.Get_FirstSpectrumIndex(), trace.Get_LastSpectrumIndex()};
+}
+
+// The peaks, in ascending mass, that are late enough to matter to a trace not yet kept. Each
+// reaches a spectrum beyond its borders.
+std::vector<PeakPlace> RecentPeaks(const std::vector<double>& times, const TraceMap& traces) {
+  unsigned int earliest = std::numeric_limits<unsigned int>::max();
+  for (const auto& [mass, trace] : traces) {
+    if (trace->Has_Peak() || trace->Get_Pruning() == Pruning::kKept) continue;
+    earliest = std::min(earliest, trace->Get_FirstSpectrumIndex());
+  }
+  std::vector<PeakPlace> peaks;
+  for (const auto& [mass, trace] : traces) {
+    if (!trace->Has_Peak() || trace->Get_LastSpectrumIndex() + 1 < earliest) continue;
+    const auto [first, last] =
+        TimeWindow::OfPeak(trace->Get_ChromPeakFinderResult()).Spectra(times, SpectraOf(*trace));
+    peaks.push_back({mass, {std::max(first, 1u) - 1, last + 1}});
+  }
+  return peaks;
+}
+
+bool LiesBesidePeak(double mass, SpectrumRange spectra, const std::vector<PeakPlace>& peaks) {
+  auto peak = std::ranges::partition_point(
+      peaks, [mass](const PeakPlace& other) { return mass - other.mass >= kIsotopeReach; });
+  for (; peak != peaks.end() && peak->mass - mass < kIsotopeReach; ++peak) {
+    if (peak->spectra.Overlaps(spectra)) return true;
+  }
+  return false;
+}
+
+// Whether an open trace nearby had begun when a closed one ended. The search goes both ways from
+// the first open trace at or above the mass and needs that one to be near; the lightest always
+// counts.
+bool LiesBesideOpenTrace(double mass, unsigned int lastSpectrum,
+                         std::span<const OpenTraces::Entry> open) {
+  if (open.empty()) return false;
+  const auto isNear = [&](std::int64_t k) { return std::abs(open[k].mass - mass) < kIsotopeReach; };
+  const auto hadBegun = [&](std::int64_t k) { return open[k].firstSpectrum <= lastSpectrum; };
+  const std::int64_t start =
+      std::min(std::ranges::lower_bound(open, mass, {}, &OpenTraces::Entry::mass) - open.begin(),
+               std::ssize(open) - 1);
+  for (const int step : {-1, 1}) {
+    for (std::int64_t k = start; 0 <= k && k < std::ssize(open) && isNear(k); k += step) {
+      if (hadBegun(k)) return true;
+    }
+  }
+  return isNear(0) && hadBegun(0);
+}
+
+}  // namespace
+
+int CompoundDetector::ExtendTrace(const std::vector<double>& intensities,
+                                  const std::vector<unsigned int>& spectrumIndices,
+                                  std::vector<double>& y, const Times& times,
+                                  std::vector<double>& x, unsigned int extension) const {
+  if (spectrumIndices.empty() || times.empty()) return 0;
+  if (spectrumIndices.back() - spectrumIndices.front() < 2) extension = 0;
+  extension = static_cast<unsigned int>(std::min<std::size_t>(extension, times.size()));
+  AppendPaddedTrace(intensities, spectrumIndices, times,
+                    {extension, extension, times.front(), times.back()}, x, y);
+  return 0;
+}
+
+int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalNoise,
+                                               const Times& times,
+                                               const LongOperation& operation) const {
+  CFilterBase::E_FilterMode mode{};
+  const CParameter* smoothing = m_parameter.Get_SmoothingParameter(mode);
+  const std::unique_ptr<CFilterBase> filter(CreateFilter(smoothing, mode));
+
+  CChromPeakFinder::STRATEGY_ID strategy = CChromPeakFinder::CHROM_FINDER_V2;
+  const ChromParameter* ofHost = m_parameter.Get_ChromPeakFinderParameter(strategy);
+  CChromPeakFinder finder(strategy);
+  CQTXError::ERRORCODES finderState = CQTXError::CHROMPEAKFINDER_NOTINIT;
+  unsigned int extension = 1;
+  if (ofHost != nullptr) {
+    ChromParameter settings = *ofHost;
+    FitToMassTraces(settings, minimalNoise);
+    settings.Get_SmoothingWidth(extension);
+    finder.SetParameter(settings, finderState);
+  }
+
+  TracePeakPicker picker(finder, filter.get());
+  std::vector<boost::shared_ptr<CCompoundCluster>> parts;
+  double done = 0.0;
+  for (const auto& [mass, trace] : traces) {
+    if (!operation.Proceed(++done, traces.size())) return CQTXError::QTX_USER_ABORT;
+    if (trace->Is_Evaluated()) continue;
+    if (finderState != CQTXError::QTX_OK ||
+        !trace->EvaluateChromPeaks(picker, extension, minimalNoise, times,
+                                   m_parameter.Get_MinTimePoints(), *this, parts)) {
+      trace->Define_ChromPeakFinderResult(minimalNoise, times);
+    }
+  }
+  std::erase_if(traces, [](const auto& entry) { return !entry.second->Is_Evaluated(); });
+  for (auto& part : parts) traces.emplace(part->Get_Mass(), part);
+  return CQTXError::QTX_OK;
+}
+
+int CompoundDetector::PruneClosedTraces(const Times& times, TraceMap& traces,
+                                        std::span<const OpenTraces::Entry> open,
+                                        const LongOperation& operation) {
+  const std::vector<PeakPlace> peaks = RecentPeaks(times, traces);
+  for (const auto& [mass, trace] : traces) {
+    if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
+    if (trace->Get_Pruning() == Pruning::kKept) continue;
+    if (trace->Has_Peak() || LiesBesidePeak(mass, SpectraOf(*trace), peaks)) {
+      trace->Set_Pruning(Pruning::kKept);
+    } else {
+      const bool mayBeNeeded = LiesBesideOpenTrace(mass, trace->Get_LastSpectrumIndex(), open);
+      trace->Set_Pruning(mayBeNeeded ? Pruning::kPending : Pruning::kUnneeded);
+    }
+  }
+  std::erase_if(
+      traces, [](const auto& entry) { return entry.second->Get_Pruning() == Pruning::kUnneeded; });
+  return CQTXError::QTX_OK;
+}
+
+void CompoundDetector::RecalcSignalToNoise(TraceMap& traces, double& noise) const {
+  std::vector<double> levels, scratch;
+  for (const auto& [mass, trace] : traces) {
+    const tagChromPeakFinderResult& peak = trace->Get_ChromPeakFinderResult();
+    if (trace->Has_Peak() && peak.Get_SNRatio() > 0.0) {
+      levels.push_back(peak.Get_Intensity() / peak.Get_SNRatio());
+    }
+  }
+  if (const double median = Quantile(levels, 0.5, scratch); median > 0.0) noise = median;
+  if (!(noise > 0.0)) return;
+
+  double threshold = 0.0;
+  CChromPeakFinder::STRATEGY_ID strategy;
+  if (const auto* settings = m_parameter.Get_ChromPeakFinderParameter(strategy)) {
+    settings->Get_ThreshSN(threshold);
+  }
+  for (const auto& [mass, trace] : traces) trace->Rate(noise, threshold);
+}
+
+}  // namespace ZELM::QTX::internal
