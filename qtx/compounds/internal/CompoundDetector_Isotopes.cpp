@@ -5,6 +5,7 @@
 #include "qtx/chemistry/PerioTab.h"
 #include "qtx/compounds/internal/CompoundDetector.h"
 #include "qtx/compounds/internal/TimeWindow.h"
+#include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/isotopepatterns/IsotopePatternAttributes.h"
 #include "qtx/numerics/statistics/Statistics.h"
@@ -17,6 +18,8 @@ struct Candidate {
   double mass;
   SpectrumRange spectra;
   bool canAnchor;
+  mutable unsigned int chargeMark;
+  TimeWindow peak, width;
   CCompoundCluster* trace;
 
   const tagChromPeakFinderResult& Peak() const { return trace->Get_ChromPeakFinderResult(); }
@@ -63,7 +66,11 @@ class IsotopeChains {
           {mass,
            {trace->Get_FirstSpectrumIndex(), trace->Get_LastSpectrumIndex()},
            trace->Has_Peak() && trace->Get_NumberOfPoints() >= parameter.Get_MinTimePoints(),
-           trace.get()});
+           trace->Get_ChargeMark(),
+                          TimeWindow::OfPeak(trace->Get_ChromPeakFinderResult()),
+                          TimeWindow::OfWidth(trace->Get_ChromPeakFinderResult()),
+                          trace.get()});
+      m_masses.push_back(mass);
     }
   }
 
@@ -79,8 +86,8 @@ class IsotopeChains {
     m_charge = charge;
     m_step = m_parameter.Get_DistanceOfIsotopes() / charge;
     m_tolerance = Tolerance(anchor);
-    m_peak = TimeWindow::OfPeak(anchor.Peak());
-    m_width = TimeWindow::OfWidth(anchor.Peak());
+    m_peak = anchor.peak;
+    m_width = anchor.width;
     if (m_patterns != nullptr) GetRepresentativePattern(anchor.mass);
 
     m_chain.assign(1, &anchor);
@@ -96,7 +103,7 @@ class IsotopeChains {
     constexpr double kLeastPartOfHighest = 0.008;
     const Candidate& highest = HighestOfChain();
     const double height = highest.Height();
-    SpectrumRange top = TimeWindow::OfWidth(highest.Peak()).Spectra(m_times);
+    SpectrumRange top = highest.width.Spectra(m_times);
     top.last = std::max(top.first, top.last);
 
     CCompoundChargeState state;
@@ -110,13 +117,14 @@ class IsotopeChains {
                                       : trace.Make_ChromPeakFinderResult(
                                             m_noise, m_times, m_peak.start, m_peak.end)));
       trace.Set_ChargeMark(m_charge, m_width.start, m_width.end);
+      member->chargeMark = trace.Get_ChargeMark();
     }
     CompoundEditor::SetPattern(state, m_charge, m_parameter.Get_Polarity(), m_step);
     return CCompound(state);
   }
 
   CCompound MakeSingleton(const Candidate& single) const {
-    const auto [first, last] = TimeWindow::OfPeak(single.Peak()).Spectra(m_times);
+    const auto [first, last] = single.peak.Spectra(m_times);
     single.trace->Define_PeakFinderResult(single.trace, single.Height(), first, last, m_noise);
     return CCompound(CCompoundChargeState(IsotopeOf(*single.trace, single.Peak())));
   }
@@ -136,7 +144,8 @@ class IsotopeChains {
   }
 
   bool IsTaken(const Candidate& candidate) const {
-    return candidate.trace->Has_ChargeMark(m_charge, m_width.start, m_width.end);
+    return candidate.chargeMark == m_charge &&
+           candidate.trace->Has_ChargeMark(m_charge, m_width.start, m_width.end);
   }
 
   // The pattern before serves while the mass has hardly changed, and when there is no other.
@@ -154,7 +163,12 @@ class IsotopeChains {
   // The nearest trace toward higher (1) or lower (-1) masses that can be the next isotope.
   const Candidate* Neighbour(const Candidate& last, int direction) {
     const double widestGap = (m_parameter.Get_IsotopeGaps() + 1.5) * m_step;
-    std::int64_t k = &last - m_traces.data() + direction;
+    // Nothing nearer than a step less the tolerance can pass; twice that leaves room for rounding.
+    const double nearest = last.mass + direction * std::max(m_step - 2.0 * m_tolerance, 0.0);
+    const std::int64_t own = &last - m_traces.data();
+    const std::int64_t below =
+        CountBefore(m_masses, own, [nearest](double mass) { return mass < nearest; });
+    std::int64_t k = direction > 0 ? std::max(below, own + 1) : std::min(below, own - 1);
     for (; 0 <= k && k < std::ssize(m_traces); k += direction) {
       const Candidate& candidate = m_traces[k];
       const double distance = std::abs(candidate.mass - last.mass);
@@ -213,6 +227,7 @@ class IsotopeChains {
   double m_noise;
   IIsotopePattern* m_patterns;
   std::vector<Candidate> m_traces;
+  std::vector<double> m_masses;  // of these
 
   // Of the current anchor.
   unsigned int m_charge = 0;
@@ -262,14 +277,14 @@ int CompoundDetector::GroupIsotopes(double noise, const Times& times, TraceMap& 
     for (const Candidate& anchor : chains.Traces()) {
       if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
       operation.Report(++done / visits);
-      if (!anchor.canAnchor || anchor.trace->Get_ChargeMark() == charge) continue;
+      if (!anchor.canAnchor || anchor.chargeMark == charge) continue;
       if (chains.HighestCharge(anchor) < charge) break;
       if (chains.Find(anchor, charge)) compounds.push_back(chains.MakeCompound());
     }
   }
   for (const Candidate& single : chains.Traces()) {
     if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
-    if (single.canAnchor && single.trace->Get_ChargeMark() == 0) {
+    if (single.canAnchor && single.chargeMark == 0) {
       compounds.push_back(chains.MakeSingleton(single));
     }
   }

@@ -28,22 +28,11 @@ SpectrumRange SpectraOf(const MassTrace& trace) {
   return {trace.Get_FirstSpectrumIndex(), trace.Get_LastSpectrumIndex()};
 }
 
-// The peaks, in ascending mass, that are late enough to matter to a trace not yet kept. Each
-// reaches a spectrum beyond its borders.
-std::vector<PeakPlace> RecentPeaks(const std::vector<double>& times, const TraceMap& traces) {
-  unsigned int earliest = std::numeric_limits<unsigned int>::max();
-  for (const auto& [mass, trace] : traces) {
-    if (trace->Has_Peak() || trace->Get_Pruning() == Pruning::kKept) continue;
-    earliest = std::min(earliest, trace->Get_FirstSpectrumIndex());
-  }
-  std::vector<PeakPlace> peaks;
-  for (const auto& [mass, trace] : traces) {
-    if (!trace->Has_Peak() || trace->Get_LastSpectrumIndex() + 1 < earliest) continue;
-    const auto [first, last] =
-        TimeWindow::OfPeak(trace->Get_ChromPeakFinderResult()).Spectra(times, SpectraOf(*trace));
-    peaks.push_back({mass, {std::max(first, 1u) - 1, last + 1}});
-  }
-  return peaks;
+// A peak reaches a spectrum beyond its borders.
+PeakPlace PlaceOf(double mass, const MassTrace& trace, const std::vector<double>& times) {
+  const auto [first, last] =
+      TimeWindow::OfPeak(trace.Get_ChromPeakFinderResult()).Spectra(times, SpectraOf(trace));
+  return {mass, {std::max(first, 1u) - 1, last + 1}};
 }
 
 bool LiesBesidePeak(double mass, SpectrumRange spectra, const std::vector<PeakPlace>& peaks) {
@@ -127,19 +116,32 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
 int CompoundDetector::PruneClosedTraces(const Times& times, TraceMap& traces,
                                         std::span<const OpenTraces::Entry> open,
                                         const LongOperation& operation) {
-  const std::vector<PeakPlace> peaks = RecentPeaks(times, traces);
-  for (const auto& [mass, trace] : traces) {
+  std::vector<PeakPlace> peaks;
+  std::vector<TraceMap::iterator> undecided;
+  unsigned int earliest = std::numeric_limits<unsigned int>::max();
+  for (auto entry = traces.begin(); entry != traces.end(); ++entry) {
     if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
-    if (trace->Get_Pruning() == Pruning::kKept) continue;
-    if (trace->Has_Peak() || LiesBesidePeak(mass, SpectraOf(*trace), peaks)) {
-      trace->Set_Pruning(Pruning::kKept);
-    } else {
-      const bool mayBeNeeded = LiesBesideOpenTrace(mass, trace->Get_LastSpectrumIndex(), open);
-      trace->Set_Pruning(mayBeNeeded ? Pruning::kPending : Pruning::kUnneeded);
+    CCompoundCluster& trace = *entry->second;
+    if (trace.Has_Peak()) {
+      trace.Set_Pruning(Pruning::kKept);
+      peaks.push_back(PlaceOf(entry->first, trace, times));
+    } else if (trace.Get_Pruning() != Pruning::kKept) {
+      undecided.push_back(entry);
+      earliest = std::min(earliest, trace.Get_FirstSpectrumIndex());
     }
   }
-  std::erase_if(
-      traces, [](const auto& entry) { return entry.second->Get_Pruning() == Pruning::kUnneeded; });
+  std::erase_if(peaks, [earliest](const PeakPlace& peak) { return peak.spectra.last < earliest; });
+
+  for (const auto entry : undecided) {
+    const auto& [mass, trace] = *entry;
+    if (LiesBesidePeak(mass, SpectraOf(*trace), peaks)) {
+      trace->Set_Pruning(Pruning::kKept);
+    } else if (LiesBesideOpenTrace(mass, trace->Get_LastSpectrumIndex(), open)) {
+      trace->Set_Pruning(Pruning::kPending);
+    } else {
+      traces.erase(entry);
+    }
+  }
   return CQTXError::QTX_OK;
 }
 

@@ -42,7 +42,12 @@ void ParabolaFilter::Apply(std::span<const double> signal, std::span<double> out
   const Parabola rightEdge = Fit(signal, right, m);
 
   const std::int64_t firstInner = std::max(first, start + m);
-  if (firstInner <= last - m) InnerPoints(m).Apply(signal, out, firstInner, last - m);
+  if (m == m_halfWidth) {
+    if (firstInner <= last - m) InnerPoints().Apply(signal, out, firstInner, last - m);
+  } else {  // a signal that is too short has two inner points at most
+    if (firstInner < last - m) out[firstInner] = Evaluate(Fit(signal, firstInner, m), 0.0);
+    if (firstInner <= last - m) out[last - m] = Evaluate(rightEdge, 0.0);
+  }
   for (std::int64_t k = first; k < std::min(start + m, last + 1); ++k) {
     out[k] = Evaluate(leftEdge, static_cast<double>(k - left));
   }
@@ -71,8 +76,9 @@ double ParabolaFilter::Evaluate(const Parabola& parabola, double offset) const {
                                     : slope + 2 * offset * curvature;
 }
 
-Convolution& ParabolaFilter::InnerPoints(std::int64_t halfWidth) {
-  if (m_inner && m_innerHalfWidth == halfWidth) return *m_inner;
+Convolution& ParabolaFilter::InnerPoints() {
+  if (m_inner) return *m_inner;
+  const std::int64_t halfWidth = m_halfWidth;
   const Window window(halfWidth);
   std::vector<double> weights;
   weights.reserve(2 * halfWidth + 1);
@@ -81,7 +87,6 @@ Convolution& ParabolaFilter::InnerPoints(std::int64_t halfWidth) {
     weights.push_back(m_output == Output::kValue ? window.ValueWeight(offset)
                                                  : window.SlopeWeight(offset));
   }
-  m_innerHalfWidth = halfWidth;
   return m_inner.emplace(std::move(weights));
 }
 

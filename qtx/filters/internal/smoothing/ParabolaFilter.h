@@ -34,11 +34,10 @@ class ParabolaFilter {
   };
   Parabola Fit(std::span<const double> signal, std::int64_t centre, std::int64_t halfWidth) const;
   double Evaluate(const Parabola& parabola, double offset) const;
-  Convolution& InnerPoints(std::int64_t halfWidth);
+  Convolution& InnerPoints();
 
   Output m_output;
   int m_halfWidth;
-  std::int64_t m_innerHalfWidth = 0;
   std::optional<Convolution> m_inner;
 };
 
