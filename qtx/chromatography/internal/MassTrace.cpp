@@ -40,6 +40,12 @@ void MassTrace::Add_Point(double mass, double intensity, double snRatio,
   if (snRatio > m_maxSNRatio) m_maxSNRatio = snRatio;
 
   if (m_spectra.empty() || m_spectra.back() != spectrumIndex) {
+    if (m_masses.size() == 1) {  // most traces are noise and never get a second point
+      constexpr std::size_t kUsualPoints = 32;
+      m_masses.reserve(kUsualPoints);
+      m_intensities.reserve(kUsualPoints);
+      m_spectra.reserve(kUsualPoints);
+    }
     m_masses.push_back(mass);
     m_intensities.push_back(intensity);
     m_spectra.push_back(spectrumIndex);
