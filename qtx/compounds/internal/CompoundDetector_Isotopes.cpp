@@ -67,9 +67,9 @@ class IsotopeChains {
            {trace->Get_FirstSpectrumIndex(), trace->Get_LastSpectrumIndex()},
            trace->Has_Peak() && trace->Get_NumberOfPoints() >= parameter.Get_MinTimePoints(),
            trace->Get_ChargeMark(),
-                          TimeWindow::OfPeak(trace->Get_ChromPeakFinderResult()),
-                          TimeWindow::OfWidth(trace->Get_ChromPeakFinderResult()),
-                          trace.get()});
+           TimeWindow::OfPeak(trace->Get_ChromPeakFinderResult()),
+           TimeWindow::OfWidth(trace->Get_ChromPeakFinderResult()),
+           trace.get()});
       m_masses.push_back(mass);
     }
   }

@@ -7,6 +7,7 @@
 #include "qtx/chromatography/internal/ChromPeakValues.h"
 #include "qtx/chromatography/internal/TracePeakPicker.h"
 #include "qtx/testing/ElutionProfile.h"
+#include "qtx/testing/ScratchFolder.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -63,6 +64,7 @@ struct Shape {
 };
 
 TEST(EventPeakFinder, RecoversPeaksOnAnyBackground) {
+  const ScratchFolder forTheNodesOfHulls;
   Parameter byHull, byRegression, forMassTraces;
   byRegression.Set_UseLinearRegression(true);
   FitToMassTraces(forMassTraces, 6.0);
@@ -248,6 +250,7 @@ Parameter RandomParameter(std::mt19937& random, int strategy) {
 }
 
 TEST(EventPeakFinder, AnyTraceGivesOrderedEventsAndNumbers) {
+  const ScratchFolder forTheNodesOfHulls;
   std::mt19937 random;
   for (int trial = 0; trial < 3000 && !HasFailure(); ++trial) {
     const int strategy = 1 + trial % 3;
