@@ -3,21 +3,25 @@
 //   example [--resolution R] spectrum.txt [peaks.xml]
 //
 // The spectrum is a text file with the mass and the intensity of one data point a line, by
-// ascending mass. R is the resolving power of the instrument, mass over peak width; 4000 unless
-// given. The peaks are printed and, when a second file is named, written to it as XML.
+// ascending mass, or the acquisition folder of a time-of-flight instrument. R is the resolving
+// power of the instrument, mass over peak width; 4000 unless given. The peaks are printed and, when
+// a second file is named, written to it as XML.
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <functional>
 #include <iostream>
 #include <numeric>
-#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/datainput/DataInput.h"
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/numerics/functions/Function.h"
 #include "qtx/peakfinding/FinderBase.h"
@@ -31,6 +35,7 @@ namespace {
 struct Spectrum {
   std::vector<double> masses;
   std::vector<double> intensities;
+  CCalibrator calibrator;
 };
 
 // Every operation of the library answers with a status code.
@@ -40,31 +45,6 @@ void Check(int status) {
   std::string name, message, internalMessage;
   CQTXError::ErrorExplanation(status, severity, name, message, internalMessage);
   throw std::runtime_error(name + ": " + message);
-}
-
-Spectrum Read(const std::string& fileName) {
-  std::ifstream file(fileName);
-  if (!file) throw std::runtime_error(fileName + ": cannot be opened");
-  Spectrum spectrum;
-  std::string line;
-  for (int number = 1; std::getline(file, line); ++number) {
-    std::istringstream fields(line);
-    if ((fields >> std::ws).eof()) continue;
-    const auto refuse = [&](const char* reason) {
-      throw std::runtime_error(fileName + ':' + std::to_string(number) + ": " + reason + line);
-    };
-    double mass, intensity;
-    if (!(fields >> mass >> intensity) || !(fields >> std::ws).eof()) {
-      refuse("expected a mass and an intensity, found: ");
-    }
-    if (mass <= (spectrum.masses.empty() ? 0.0 : spectrum.masses.back())) {
-      refuse("masses have to be positive and to ascend, found: ");
-    }
-    spectrum.masses.push_back(mass);
-    spectrum.intensities.push_back(intensity);
-  }
-  if (spectrum.masses.size() < 2) throw std::runtime_error(fileName + ": holds no spectrum");
-  return spectrum;
 }
 
 // A calibrator tells the mass of every data point, and with that how many points a peak covers.
@@ -77,6 +57,40 @@ CCalibrator AxisLike(const std::vector<double>& masses) {
   constants.m_dSampleInterval =
       (std::sqrt(masses.back()) - constants.m_dDelay) / static_cast<double>(masses.size() - 1);
   return CCalibrator(constants);
+}
+
+Spectrum ReadText(const std::string& fileName) {
+  Spectrum spectrum;
+  std::vector<double>& masses = spectrum.masses;
+  std::vector<std::string> lines;
+  Check(read_xyascii(fileName.c_str(), masses, spectrum.intensities));
+  // The reader stops quietly at what is no number, and drops a last line without its line end.
+  Check(read_text(fileName, lines));
+  std::erase_if(lines,
+                [](const std::string& line) { return line.find_first_not_of(" \t") == line.npos; });
+  if (lines.size() != masses.size()) {
+    throw std::runtime_error(
+        fileName + ": expected a mass, an intensity and a line end on every line; " +
+        std::to_string(lines.size()) + " lines gave " + std::to_string(masses.size()) + " points");
+  }
+  if (masses.size() < 2) throw std::runtime_error(fileName + ": holds no spectrum");
+  if (masses[0] <= 0.0 ||
+      std::ranges::adjacent_find(masses, std::greater_equal()) != masses.end()) {
+    throw std::runtime_error(fileName + ": masses have to be positive and to ascend");
+  }
+  spectrum.calibrator = AxisLike(masses);
+  return spectrum;
+}
+
+// The first processing of a time-of-flight acquisition.
+Spectrum ReadFolder(const std::string& folder) {
+  Spectrum spectrum;
+  CCalibrator* calibrator = nullptr;
+  Check(get_TOFbyIoTOF(folder.c_str(), "1", &spectrum.masses, &spectrum.intensities, &calibrator,
+                       true, /*raw=*/false));
+  spectrum.calibrator = *calibrator;
+  delete calibrator;
+  return spectrum;
 }
 
 // What counts as a peak: at least 3 times as high as the noise, which is estimated together with
@@ -144,8 +158,9 @@ int main(int argc, char** argv) try {
     return 2;
   }
 
-  const Spectrum spectrum = Read(arguments[0]);
-  CCalibrator calibrator = AxisLike(spectrum.masses);
+  Spectrum spectrum = std::filesystem::is_directory(arguments[0]) ? ReadFolder(arguments[0])
+                                                                  : ReadText(arguments[0]);
+  CCalibrator& calibrator = spectrum.calibrator;
   CPeakFinderResult peaks = FindPeaks(spectrum.intensities, calibrator, resolution);
   MoveToAxis(spectrum.masses, calibrator, peaks);
   Print(peaks);

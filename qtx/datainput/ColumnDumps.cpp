@@ -92,6 +92,12 @@ std::string SeriesName(const char* baseName, double v) {
   return NumberedName(baseName, FormatFixed(v, 6), ".3.dat");
 }
 
+// The row after the last one. The largest number there is means the end of the longest column.
+std::size_t EndOfRows(const std::vector<Column>& columns, unsigned int lastRow) {
+  if (lastRow < std::numeric_limits<unsigned int>::max()) return lastRow + 1;
+  return std::ranges::max_element(columns, {}, &Column::size)->size();
+}
+
 double ValueOrZero(const Column& column, std::size_t row) {
   return row < column.size() ? column[row] : 0.0;
 }
@@ -217,8 +223,9 @@ int dump_data(const char* fileName, const std::vector<Column*>& columns, unsigne
 int dump_data(const char* fileName, const std::vector<Column>& columns, unsigned int firstRow,
               unsigned int lastRow) {
   if (columns.empty()) return CQTXError::UNKNOWN;
+  const std::size_t end = EndOfRows(columns, lastRow);
   return WriteDump(fileName, [&](std::ostream& file) {
-    for (std::size_t row = firstRow; row <= lastRow; ++row) {
+    for (std::size_t row = firstRow; row < end; ++row) {
       for (const Column& column : columns) file << ValueOrZero(column, row) << ' ';
       file << '\n';
     }
@@ -228,9 +235,10 @@ int dump_data(const char* fileName, const std::vector<Column>& columns, unsigned
 int dump_dataTransposed(const char* fileName, const std::vector<Column>& columns,
                         unsigned int firstRow, unsigned int lastRow) {
   if (columns.empty()) return CQTXError::UNKNOWN;
+  const std::size_t end = EndOfRows(columns, lastRow);
   return WriteDump(fileName, [&](std::ostream& file) {
     for (const Column& column : columns) {
-      for (std::size_t row = firstRow; row <= lastRow; ++row) {
+      for (std::size_t row = firstRow; row < end; ++row) {
         file << ValueOrZero(column, row) << ' ';
       }
       file << '\n';

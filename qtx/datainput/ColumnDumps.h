@@ -67,7 +67,8 @@ int dump_xyaddlines(const char* fileName, const std::vector<double>& x,
 // The columns `first` to `last` that are not null, under a header if there is one.
 int dump_data(const char* fileName, const std::vector<std::vector<double>*>& columns,
               unsigned int first, unsigned int last, std::string header);
-// The rows firstRow to lastRow, all of them: 0 stands for values that a column does not have.
+// The rows firstRow to lastRow, all of them: 0 stands for values that a column does not have. A
+// lastRow of 4294967295 ends with the longest column.
 int dump_data(const char* fileName, const std::vector<std::vector<double>>& columns,
               unsigned int firstRow, unsigned int lastRow);
 // The same with a line for each column.

@@ -1,22 +1,22 @@
 #pragma once
 
 #include <fstream>
-#include <locale>
-#include <type_traits>
 
 #include "qtx/foundation/QTXError.h"
-#include "qtx/foundation/internal/NumberText.h"
 
 namespace ZELM::QTX::internal {
 
-// Replaces the named file by what write(std::ostream&) puts into it. Doubles have 16 significant
-// digits, in every locale. Gives TESTIO_FILEOPEN when there is no such place to write to, else 1.
+inline constexpr int kAllDigits = 16, kFewDigits = 6;
+
+// A file for text with numbers: without the locale, with 16 significant digits until its precision
+// is changed, and with "nan" for every NaN.
+std::ofstream OpenDump(const char* fileName, std::ios::openmode mode = std::ios::trunc);
+
+// Replaces the named file by what write(std::ostream&) puts into it. Gives TESTIO_FILEOPEN when
+// there is no such place to write to, else QTX_OK.
 template <class Write>
 int WriteDump(const char* fileName, Write write) {
-  std::ofstream file;
-  file.imbue(std::locale::classic());
-  file.precision(16);
-  if (fileName != nullptr) file.open(fileName);
+  std::ofstream file = OpenDump(fileName);
   if (!file.is_open()) return CQTXError::TESTIO_FILEOPEN;
   write(file);
   return CQTXError::QTX_OK;
@@ -25,16 +25,9 @@ int WriteDump(const char* fileName, Write write) {
 // One line with the fields separated by a blank.
 template <class First, class... Rest>
 void WriteLine(std::ostream& file, const First& first, const Rest&... rest) {
-  const auto write = [&](const auto& field) {
-    if constexpr (std::is_same_v<std::decay_t<decltype(field)>, double>) {
-      file << FormatDouble(field, 16);  // several times as fast as the stream
-    } else {
-      file << field;
-    }
-  };
-  write(first);
-  ((file << ' ', write(rest)), ...);
-  file << '\n';
+  file << first;
+  ((file.put(' ') << rest), ...);
+  file.put('\n');
 }
 
 }  // namespace ZELM::QTX::internal

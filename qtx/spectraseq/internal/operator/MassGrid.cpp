@@ -51,13 +51,15 @@ MassGrid::MassGrid(const OperatorSettings& settings, std::span<const double> fir
     high = std::max(high, low + step);
     m_calibrator = CCalibrator(CLinearCalibrationConstants(std::trunc(low), step));
   }
+  m_unshifted = m_calibrator;
 }
 
 std::optional<double> MassGrid::IndexOf(double mass) const {
-  const double index = m_calibrator.MassToDIndex(mass);
-  const bool exists = IsUsable(m_calibrator) && !std::isnan(index);
-  m_calibrator.ClearCalibrationError();
-  return exists ? std::optional(index) : std::nullopt;
+  const double index = m_unshifted.MassToDIndex(mass);
+  const bool exists = IsUsable(m_unshifted) && !std::isnan(index);
+  m_unshifted.ClearCalibrationError();
+  if (!exists) return std::nullopt;
+  return index + m_unshifted.GetIndexOffset() - m_calibrator.GetIndexOffset();
 }
 
 // All masses of the grid come from here, since those of single indices can differ in the last

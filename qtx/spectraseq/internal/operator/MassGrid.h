@@ -40,6 +40,8 @@ class MassGrid {
   bool AppendMasses(double first, double end, std::vector<double>& masses) const;
 
   CCalibrator m_calibrator;  // its index 0 is the first point
+  // The same with the index offset that it came with; some types know no index below 0.
+  CCalibrator m_unshifted;
   MassWindow m_firstRange;
   std::vector<double> m_masses;
 };

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <random>
 
+#include "qtx/calibration/ICRCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/spectraseq/SpectraSeqFilterParameter.h"
@@ -147,6 +148,22 @@ TEST(SpectrumOperator, DeliversTheCalibratorOfItsGrid) {
     }
     EXPECT_EQ(Total(op.Add({-5}, {100}).Fetch().y), 128);
   }
+}
+
+TEST(SpectrumOperator, GrowsDownwardsOnACyclotronAxis) {
+  CICRCalibrationConstants constants;
+  constants.m_nCalibMode = 4;
+  constants.m_dML1 = 1e8;
+  constants.m_nTD = 10000;
+  constants.m_dFRLow = 1e5;
+  constants.m_dSWh = 9e5;
+  Op settings;
+  settings.Set_Calibrator(CCalibrator(constants));
+  Operator op(1, Op::SUM, settings);
+  op.Add({500}, {1}).Add({300}, {2}).Fetch();
+  EXPECT_NEAR(op.x.front(), 300, 0.1);
+  EXPECT_NEAR(op.calibrator.IndexToMass(0), op.x.front(), 1e-9);
+  EXPECT_NEAR(op.calibrator.IndexToMass(op.x.size() - 1), op.x.back(), 1e-9);
 }
 
 TEST(SpectrumOperator, InterpolatesProfiles) {
