@@ -34,7 +34,7 @@ class CFilterBaseImp;
 class CFilterBase {
  public:
   // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING, and so do the modes that
-  // are not there yet: 10, 14, 15, 23, 24, 26, 27 and 30.
+  // are not there yet: 26 and 27.
   enum E_FilterMode : int {
     SAVITSKY_GOLAY_SMOOTHING = 1,
     GAUSS_SMOOTHING = 2,

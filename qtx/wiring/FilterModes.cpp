@@ -4,6 +4,7 @@
 #include "qtx/filters/internal/CalculateHistogramNoiseV2.h"
 #include "qtx/filters/internal/CalculateRunningMedian.h"
 #include "qtx/filters/internal/FilterBaseImp.h"
+#include "qtx/filters/internal/ReduceDataImp.h"
 #include "qtx/filters/internal/baselines/ConvexHullBaseLineImp.h"
 #include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/filters/internal/baselines/HierarchBaseLineImp.h"
@@ -13,6 +14,8 @@
 #include "qtx/filters/internal/baselines/SldBaseLineImp.h"
 #include "qtx/filters/internal/baselines/TangentialBaseLineImp.h"
 #include "qtx/filters/internal/baselines/TopHatBaseLineImp.h"
+#include "qtx/filters/internal/smoothing/AutoCorrImp.h"
+#include "qtx/filters/internal/smoothing/ChemicalNoiseSmoothImp.h"
 #include "qtx/filters/internal/smoothing/HaarSmoothImp.h"
 #include "qtx/filters/internal/smoothing/SavitskyGolayDerivativeImp.h"
 #include "qtx/filters/internal/smoothing/SavitskyGolaySmoothImp.h"
@@ -45,9 +48,12 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CTangentialBaseLineImp>(CFilterBase::TANGENTIAL_BASELINE),
     Row<CHalvornHistBaseLineImp>(CFilterBase::HALVORN_HIST_BASELINE),
     Row<CFourierSmoothImp>(CFilterBase::FOURIER_SMOOTHING),
+    Row<CChemicalNoiseSmoothImp>(CFilterBase::CHEMICAL_NOISE_SMOOTHING),
     Row<CLaplaceSmoothImp>(CFilterBase::LAPLACE_SMOOTHING),
     Row<CHaarSmoothImp>(CFilterBase::HAAR_SMOOTHING),
     Row<CLaplaceRoughImp>(CFilterBase::LAPLACE_ROUGH_SMOOTHING),
+    Row<CAutoCorrImp>(CFilterBase::AUTO_CORRELATION),
+    Row<CAutoCorrImpRev2>(CFilterBase::AUTO_CORRELATION_REV2),
     Row<CSlidingSumDerivativeImp>(CFilterBase::SLIDING_SUM_DERIVATIVE),
     Row<CSavitskyGolayDerivativeImp>(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE),
     Row<CHierarchBaseLineImp>(CFilterBase::HIERARCH_BASELINE),
@@ -55,9 +61,12 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CSpectraSeqOpCalibImp>(CFilterBase::SPECTRA_SEQ_OP_CALIB),
     Row<CConvexHullBaseLineV2Imp>(CFilterBase::CONVEX_HULL_V2_BASELINE),
     Row<CConvexHullBaseLineV3Imp>(CFilterBase::CONVEX_HULL_V3_BASELINE),
+    Row<CChemicalNoiseSmoothV2Imp>(CFilterBase::CHEMICAL_NOISE_V2_SMOOTHING),
+    Row<CChemicalNoiseSmoothV3Imp>(CFilterBase::CHEMICAL_NOISE_V3_SMOOTHING),
     Row<CPeaklistCondensationImp>(CFilterBase::PEAKLIST_CONDENSATION),
     Row<CLocalHistogramBaseLineImp>(CFilterBase::LOCAL_HISTOGRAM_BASELINE),
     Row<CTopHatBaseLineImp>(CFilterBase::TOP_HAT_BASELINE),
+    Row<CReduceDataImp>(CFilterBase::REDUCE_DATA),
     Row<CCalculateHistogramNoiseV2>(CFilterBase::HISTOGRAM_NOISE),
     Row<CCalculateRunningMedian>(CFilterBase::RUNNING_MEDIAN),
     Row<CMeanBaseLineImp>(CFilterBase::MEAN_BASELINE),

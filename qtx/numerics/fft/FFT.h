@@ -85,6 +85,17 @@ class CFFT<double, double> {
       double dataZeroLag, std::vector<double>* lags, std::vector<double>* covariance,
       std::vector<double>* correlation, int& error);
 
+  // Gathers every isotope pattern of an evenly sampled signal at its first peak. The pattern is a
+  // row of Gaussians of these heights, spacing / divisor points apart and sigma points wide. The
+  // signal is divided by it in the frequencies that reach the threshold; then ringing is taken out
+  // by `cycles` of autocorrelation smoothing before and after `passes` that lower the points within
+  // one spacing of a negative lobe. GetErrCode() tells of the division, the error of the smoothing.
+  // The source is qtx/filters/internal/FFT_PatternDeconvolution.cpp.
+  void PatternDeconvolution(const std::vector<double>* signal,
+                            const std::vector<double>* patternIntensities, std::vector<double>* out,
+                            double spacing, int divisor, int& error, double sigma, int cycles,
+                            int passes, double threshold);
+
   // a / b and a * b, value by value. Where b vanishes the quotient is 0.
   virtual void ComplexDivision(std::vector<double>* aRe, std::vector<double>* aIm,
                                const std::vector<double>* bRe, const std::vector<double>* bIm,
