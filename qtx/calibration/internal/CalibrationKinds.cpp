@@ -2,6 +2,9 @@
 
 #include "qtx/calibration/internal/HalvornCalibImp.h"
 #include "qtx/calibration/internal/LinearCalibImp.h"
+#include "qtx/calibration/internal/fragments/PSDCalibImp.h"
+#include "qtx/calibration/internal/fragments/VAULCalibImp.h"
+#include "qtx/calibration/internal/fragments/Vaul2CalibImp.h"
 #include "qtx/calibration/internal/icr/ICRCalibImp.h"
 #include "qtx/calibration/internal/icr/ICRSpaceChargeCorrectionCalibImp.h"
 #include "qtx/calibration/internal/tof/TOF2CalibImp.h"
@@ -17,6 +20,9 @@ constexpr StrategyRow<CCalibratorImp> kKinds[] = {
     MakeRow<CCalibratorImp, CLinearCalibImp>(CCalibrationConstants::LINEAR),
     MakeRow<CCalibratorImp, CHalvornCalibImp>(CCalibrationConstants::ION_TRAP),
     MakeRow<CCalibratorImp, CICRCalibImp>(CCalibrationConstants::ICR),
+    MakeRow<CCalibratorImp, CPSDCalibImp>(CCalibrationConstants::PSD),
+    MakeRow<CCalibratorImp, CVAULCalibImp>(CCalibrationConstants::VAUL),
+    MakeRow<CCalibratorImp, CVaul2CalibImp>(CCalibrationConstants::VAUL2),
     MakeRow<CCalibratorImp, CTOFTemperatureCompensatedCalibImp>(
         CCalibrationConstants::TOF_TEMPERATURE_COMPENSATED_V1),
     MakeRow<CCalibratorImp, CTOFTemperatureCompensatedCalibImp>(
