@@ -39,6 +39,15 @@ int get_FTMSbyIoTOF(const char* folder, const char* processing, std::vector<doub
 // Post-source decay, after the segments were pasted to an even mass axis.
 int get_PSDbyIoTOF(const char* folder, const char* processing, std::vector<double>* masses,
                    std::vector<double>* intensities, CCalibrator** calibrator);
+// VAUL fragment spectra. The calibrator has what was measured, and still needs a calibration.
+int get_VAULbyIoTOF(const char* folder, const char* processing, std::vector<double>* intensities,
+                    CCalibrator** calibrator, bool raw);
+// One segment of post-source decay; the masses are left as they are. Mode 1 takes the coefficients
+// of its reflector value from "psd.coeff", mode 2 the polynomials "spc.coeff" and "ocp.coeff". When
+// these fail the answer is IOTOF_LOADSPEC, with the intensities and a calibrator without constants.
+int get_RealPSDbyIoTOF(const char* coefficientFolder, const char* folder, const char* processing,
+                       std::vector<double>* masses, std::vector<double>* intensities,
+                       CCalibrator** calibrator, int mode);
 
 // Columns of numbers between white space. Reading ends at the first thing that is no number. A last
 // record counts only when something follows it, such as its line end.

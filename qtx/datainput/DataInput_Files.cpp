@@ -1,4 +1,4 @@
-#include <array>
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <iostream>
@@ -122,6 +122,9 @@ int read_ascii(const char* fileName, unsigned int columnCount, std::vector<Colum
   const auto file = ReadTextFile(fileName);
   if (!file) return CQTXError::TESTIO_FILEOPEN;
   columns.assign(columnCount, {});
+  // As a rule there is a record on each line; every number takes two characters at least.
+  const std::size_t lines = std::ranges::count(*file, '\n');
+  for (Column& column : columns) column.reserve(std::min(lines, file->size() / 2 / columnCount));
   TextReader text(*file);
   for (unsigned int column = 0; columnCount > 0;
        column = column + 1 < columnCount ? column + 1 : 0) {

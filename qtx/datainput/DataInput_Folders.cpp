@@ -4,7 +4,9 @@
 
 #include "qtx/calibration/ICRCalibrationConstants.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/calibration/PSDCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/calibration/VAULCalibrationConstants.h"
 #include "qtx/datainput/DataInput.h"
 #include "qtx/datainput/IoTOF.h"
 #include "qtx/datainput/internal/ReaderOutput.h"
@@ -58,6 +60,43 @@ int PointsAcquired(const CIoTOF& spectrum, CCalibrator calibrator) {
   return isInside ? last + 1 : spectrum.m_nTD;
 }
 
+// A count n and then n + extra coefficients, at least one.
+std::optional<std::vector<double>> ReadCoefficients(TextReader& text, int extra) {
+  const double count = std::trunc(text.Number().value_or(-1.0)) + extra;
+  std::vector<double> coefficients;
+  do {
+    const auto coefficient = count >= 1.0 ? text.Number() : std::nullopt;
+    if (!coefficient) return std::nullopt;
+    coefficients.push_back(*coefficient);
+  } while (coefficients.size() < count);
+  return coefficients;
+}
+
+std::optional<std::vector<double>> ReadPolynomial(const std::string& fileName) {
+  const std::string file = ReadTextFile(fileName.c_str()).value_or("");
+  TextReader text(file);
+  return ReadCoefficients(text, 1);
+}
+
+// A word and the full reflector value; then for each segment its coefficients, two numbers that are
+// not needed, and its reflector value.
+std::optional<std::vector<double>> ReadSegmentCoefficients(const std::string& fileName,
+                                                           const CIoTOF& spectrum) {
+  constexpr double kSameValue = 0.0001;
+  const std::string file = ReadTextFile(fileName.c_str()).value_or("");
+  TextReader text(file);
+  text.Word();
+  const auto fullValue = text.Number();
+  if (!fullValue || !(std::abs(*fullValue - spectrum.m_dRefFull) <= kSameValue))
+    return std::nullopt;
+  while (auto coefficients = ReadCoefficients(text, 0)) {
+    const auto value = text.Number() && text.Number() ? text.Number() : std::nullopt;
+    if (!value) break;
+    if (std::abs(*value - spectrum.m_dUrefl) < kSameValue) return coefficients;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 int get_ANYbyIoTOF(const char* folder, const char* processing, std::vector<double>* masses,
@@ -108,6 +147,47 @@ int get_PSDbyIoTOF(const char* folder, const char* processing, std::vector<doubl
   masses->front() = spectrum->m_dML1;  // also of a single point, which gives no calibration
   *intensities = std::move(spectrum->m_vIntensities);
   return HandOver(even, calibrator);
+}
+
+int get_VAULbyIoTOF(const char* folder, const char* processing, std::vector<double>* intensities,
+                    CCalibrator** calibrator, bool raw) {
+  auto spectrum = Load(folder, processing, raw, true, intensities, calibrator);
+  if (!spectrum) return CQTXError::TESTIO_FILEOPEN;
+  CVAULCalibrationConstants constants;
+  constants.Set_MeasData(FlightTimeConstants(*spectrum), spectrum->m_dParent, spectrum->m_dTVaul, 0,
+                         spectrum->m_nTD, false);
+  *intensities = std::move(spectrum->m_vIntensities);
+  return HandOver(CCalibrator(constants), calibrator);
+}
+
+int get_RealPSDbyIoTOF(const char* coefficientFolder, const char* folder, const char* processing,
+                       std::vector<double>*, std::vector<double>* intensities,
+                       CCalibrator** calibrator, int mode) {
+  constexpr int kBySegment = 1, kByPolynomials = 2;
+  constexpr double kReferenceOfPolynomials = 2465.2;
+  if (mode != kBySegment && mode != kByPolynomials) return CQTXError::TESTIO_FILEOPEN;
+  auto spectrum = Load(folder, processing, false, true, coefficientFolder, intensities, calibrator);
+  if (!spectrum) return CQTXError::TESTIO_FILEOPEN;
+  *intensities = std::move(spectrum->m_vIntensities);
+  HandOver(CCalibrator(CCalibrationConstants::PSD), calibrator);
+
+  const std::string path = coefficientFolder;
+  const CTOFCalibrationConstants flightTime = FlightTimeConstants(*spectrum);
+  CPSDCalibrationConstants constants;
+  if (mode == kBySegment) {
+    const auto coefficients = ReadSegmentCoefficients(path + "\\psd.coeff", *spectrum);
+    if (!coefficients) return CQTXError::IOTOF_LOADSPEC;
+    constants.Init(flightTime, *coefficients, spectrum->m_dRefFull, spectrum->m_dUrefl,
+                   spectrum->m_dParent, 0, spectrum->m_nTD);
+  } else {
+    const auto spc = ReadPolynomial(path + "\\spc.coeff"),
+               ocp = ReadPolynomial(path + "\\ocp.coeff");
+    if (!spc || !ocp) return CQTXError::IOTOF_LOADSPEC;
+    constants.Init(flightTime, *spc, *ocp, spectrum->m_dRefFull, spectrum->m_dUrefl,
+                   spectrum->m_dParent, kReferenceOfPolynomials, 0, spectrum->m_nTD);
+  }
+  (*calibrator)->SetCalibConstants(constants);
+  return CQTXError::QTX_OK;
 }
 
 }  // namespace ZELM::QTX

@@ -8,7 +8,9 @@
 #include <random>
 #include <sstream>
 
+#include "qtx/calibration/PSDCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/calibration/VAULCalibrationConstants.h"
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/datainput/IoTOF.h"
 #include "qtx/datainput/PlotDumps.h"
@@ -131,6 +133,38 @@ TEST_F(DataInput, ReadsTheOtherInstruments) {
   ASSERT_EQ(get_ANYbyIoTOF("s", "1", &x, &y, &calibrator, false), 1);
   EXPECT_EQ(x, Values(4, 0.0));
   EXPECT_EQ(calibrator->GetStrategyID(), 5);
+}
+
+TEST_F(DataInput, ReadsFragmentSpectra) {
+  WriteFolder(kFlightTime + "##$Parent= 1296.7\n##$Urefl= 15\n##$RefFull= 20\n##$TVaul= 3.5\n");
+  const CTOFCalibrationConstants flightTime(20000, 0.5, 200, 1e6, -0.01);
+  CVAULCalibrationConstants vaul;
+  vaul.Set_MeasData(flightTime, 1296.7, 3.5, 0, 4, false);
+  EXPECT_EQ(get_VAULbyIoTOF("s", "1", &y, &calibrator, false), 1);
+  EXPECT_EQ(TextOf(*calibrator), TextOf(CCalibrator(vaul)));
+
+  const auto read = [&](int mode) {
+    return get_RealPSDbyIoTOF("c", "s", "1", &x, &y, &calibrator, mode);
+  };
+  EXPECT_EQ(read(3), 303);
+  for (const char* text : {"", "UR 20.001\n2 1 1 0 0 15\n", "UR 20\n2 1 1 0 0 15.001\n",
+                           "UR 20\n-1 0 0 15\n", "UR 20\n2000000000 1 0 0 15\n"}) {
+    folder.Write("c/psd.coeff", text);
+    EXPECT_EQ(read(1), 202) << text;
+    EXPECT_EQ(calibrator->GetStrategyID(), CCalibrationConstants::PSD);
+  }
+  CPSDCalibrationConstants bySegment, byPolynomials;
+  bySegment.Init(flightTime, {0.5, 1.25}, 20, 15, 1296.7, 0, 4);
+  folder.Write("c/psd.coeff", "UR 20\r\n3 1 2 3 0 0 18\r\n2 0.5 1.25 0 0 15");
+  EXPECT_EQ(read(1), 1);
+  EXPECT_EQ(TextOf(*calibrator), TextOf(CCalibrator(bySegment)));
+
+  byPolynomials.Init(flightTime, {0.5, 1.25}, {0.1, 0.2}, 20, 15, 1296.7, 2465.2, 0, 4);
+  folder.Write("c/spc.coeff", "1 0.5 1.25\n");
+  EXPECT_EQ(read(2), 202);
+  folder.Write("c/ocp.coeff", "1\n0.1\n0.2\n");
+  EXPECT_EQ(read(2), 1);
+  EXPECT_EQ(TextOf(*calibrator), TextOf(CCalibrator(byPolynomials)));
 }
 
 TEST_F(DataInput, ReadsBackWhatWasSavedInAFolder) {
