@@ -3,6 +3,7 @@
 #include <new>
 
 #include "qtx/classification/internal/MethodKinds.h"
+#include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
@@ -95,6 +96,22 @@ void CClassificationModel::Set_ModelPrep(const CClassificationModelPrep* const p
 
 void CClassificationModel::Set_ModelMethod(const CClassificationModelMethod* const method) {
   m_method = method != nullptr ? CopyModelMethod(*method) : nullptr;
+}
+
+CQTXError::ERRORCODES CClassificationModel::Classify(const Rows& vectors, Results& results,
+                                                     std::vector<unsigned int>& classCounts,
+                                                     unsigned int& unclassified,
+                                                     IProgressEvent* progress,
+                                                     IRequest* request) const {
+  const internal::LongOperation operation(progress, request);
+  if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
+  if (!m_method) return CQTXError::CCLASSIFICATION_MODEL_NOT_INITIALIZED;
+  results.clear();
+  classCounts.assign(m_numberOfClasses, 0);
+  unclassified = 0;
+  const internal::MethodKind& kind = *internal::FindMethodKind(m_method->GetClassID());
+  return operation.Finish(
+      kind.classify(vectors, *m_method, results, classCounts, unclassified, progress, request));
 }
 
 CQTXError::ERRORCODES CClassificationModel::GetAsXML(std::string& xml) const {

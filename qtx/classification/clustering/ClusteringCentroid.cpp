@@ -40,6 +40,11 @@ double Imbalance(const CCluster& cluster) {
   return sum;
 }
 
+// The fitness of a cluster cannot tell: it is 0 too for a mixture of two classes out of three.
+bool IsPure(const CCluster& cluster) {
+  return std::ranges::count(cluster.Get_MembersClassWise(), cluster.Get_NumberOfMembers()) > 0;
+}
+
 double ClosenessOfCentroids(const std::vector<CCluster>& clusters) {
   ClosenessTerm closeness;
   for (std::size_t i = 0; i < clusters.size(); ++i) {
@@ -138,7 +143,7 @@ double CClusteringCentroid::CalcCombinedFitness() const {
     members += cluster.Get_NumberOfMembers();
     if (parameter.Get_FitnessType() == CClusteringParameterCentroid::FEW_CLEAN_CLUSTERS) {
       merit += Imbalance(cluster);
-    } else if (cluster.Get_Fitness() == 0.0) {
+    } else if (IsPure(cluster)) {
       merit += cluster.Get_NumberOfMembers();
     }
   }

@@ -51,9 +51,9 @@ class CClusteringKNN : public CClustering {
   void InitializeWithRows(const SharedData& data, const IndexLists& rows, const Columns& columns);
 
   // These two bind a copy of the data in place of the training vectors, and let its vectors
-  // classify each other; the fitness stays. With rows, each is one of its own k neighbours. Without,
-  // the rows chosen before are taken, and each is judged by k others. The counts are replaced, the
-  // lists are appended to. Results are CClassificationResultKNN.
+  // classify each other; the fitness stays. With rows, each is one of its own k neighbours.
+  // Without, the rows chosen before are taken, and each is judged by k others. The counts are
+  // replaced, the lists are appended to. Results are CClassificationResultKNN.
   ERRORCODES Classify(const CClassificationDataContainer& data, const IndexLists& rows,
                       const Columns& columns, IndexLists& wrongRows, IndexLists& unclassifiedRows,
                       Counts& correct, Counts& wrong, Counts& unclassified,

@@ -28,13 +28,13 @@ CClusteringParameter* CClusteringParameter::Copy() const {
 }
 
 bool CClusteringParameter::operator==(const CClusteringParameter& other) const {
-  if (const auto *a = AsCentroidParameter(this), *b = AsCentroidParameter(&other); a && b) {
+  if (const auto* a = AsCentroidParameter(this), *b = AsCentroidParameter(&other); a && b) {
     return a->Get_NumberOfPermutations() == b->Get_NumberOfPermutations() &&
            a->Get_FitnessType() == b->Get_FitnessType() &&
            AreSameSetting(a->Get_MaximalClusterSize(), b->Get_MaximalClusterSize()) &&
            a->WithDistanceOptimization() == b->WithDistanceOptimization();
   }
-  if (const auto *a = AsKnnParameter(this), *b = AsKnnParameter(&other); a && b) {
+  if (const auto* a = AsKnnParameter(this), *b = AsKnnParameter(&other); a && b) {
     return a->Get_NumberOfNeighbors() == b->Get_NumberOfNeighbors() &&
            a->Get_StrictClassification() == b->Get_StrictClassification() &&
            a->Get_FitnessType() == b->Get_FitnessType() &&

@@ -132,7 +132,9 @@ class CClusteringParameterKNN : public CClusteringParameter {
 namespace internal {
 
 // Settings that differ by less than a user would type are the same.
-inline bool AreSameSetting(double a, double b) { return a == b || (a - b <= 1e-7 && b - a <= 1e-7); }
+inline bool AreSameSetting(double a, double b) {
+  return a == b || (a - b <= 1e-7 && b - a <= 1e-7);
+}
 
 // Null for no parameter, and for one of another kind.
 const CClusteringParameterCentroid* AsCentroidParameter(const CClusteringParameter* parameter);

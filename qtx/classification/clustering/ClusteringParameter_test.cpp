@@ -77,8 +77,8 @@ TEST(ClusterSizeSearch, AgreesWithWholeCrossvalidationsAtEverySize) {
 TEST(ClusterSizeSearch, GivesTheMiddleOfTheScanWhenNothingIsRecognised) {
   const CClassificationDataContainer data(GaussianClouds(2, 3, 2, 4.0));
   std::ostringstream text;
-  EXPECT_NEAR(CClusteringParameterCentroid().CalculateOptimalClusterSize(data, {7}, &text, 0.0), 2.0,
-              1e-9);
+  EXPECT_NEAR(CClusteringParameterCentroid().CalculateOptimalClusterSize(data, {7}, &text, 0.0),
+              2.0, 1e-9);
   EXPECT_THAT(text.str(), testing::EndsWith("*\nNew cluster size= 2  Prod(1) = 0\n"));
 }
 

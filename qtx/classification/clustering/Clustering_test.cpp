@@ -212,9 +212,15 @@ TEST(ClusteringCentroid, FitnessCountsClustersPurityAndCloseness) {
 
   Data farAndTouching(2);
   for (int i = 0; i < 40; ++i) farAndTouching[i % 2].push_back({1e6 * std::min(i, 38)});
-  EXPECT_EQ(CClusteringCentroid(Share(farAndTouching), Columns{0}, Centroids(0.0), nullptr)
-                .Get_Fitness(),
-            40.0);
+  EXPECT_EQ(
+      CClusteringCentroid(Share(farAndTouching), Columns{0}, Centroids(0.0), nullptr).Get_Fitness(),
+      40.0);
+}
+
+TEST(ClusteringCentroid, PrefersPartingThreeClassesToMixingTwoOfThem) {
+  const auto data = Share({{{0.0, 0.0}}, {{9.0, 0.0}}, {{18.0, 9.0}}});
+  EXPECT_LT(CClusteringCentroid(data, Columns{0}, Centroids(1.0), nullptr).Get_Fitness(),
+            CClusteringCentroid(data, Columns{1}, Centroids(1.0), nullptr).Get_Fitness());
 }
 
 TEST(ClusteringCentroid, PermutationsGiveTheMeanFitnessAndTheBestClusters) {

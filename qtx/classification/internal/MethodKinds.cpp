@@ -2,10 +2,23 @@
 
 #include <algorithm>
 
+#include "qtx/classification/methods/ClassificationMethodGA.h"
+#include "qtx/classification/methods/ClassificationMethodSBFS.h"
+
 namespace ZELM::QTX::internal {
 namespace {
 
 using ERRORCODES = CQTXError::ERRORCODES;
+
+// The genetic algorithm takes its settings and its model by their addresses.
+template <class Method, class T>
+decltype(auto) AsArgumentOf(const T& object) {
+  if constexpr (std::is_same_v<Method, CClassificationMethodGA>) {
+    return &object;
+  } else {
+    return object;
+  }
+}
 
 // Some methods draw random numbers.
 template <class Method, class Parameter, class Data>
@@ -36,7 +49,7 @@ MethodKind MakeKind(CClassificationMethod::E_KORVANT_METHOD id, const char* tag)
       },
       .train =
           [](const MethodKind::Parameter& parameter, const Training& training) {
-            const auto& own = static_cast<const Parameter&>(parameter);
+            const auto& own = AsArgumentOf<Method>(static_cast<const Parameter&>(parameter));
             if constexpr (Access == DataAccess::kShared) {
               return TrainOn<Method>(own, training.data, training);
             } else {
@@ -47,8 +60,9 @@ MethodKind MakeKind(CClassificationMethod::E_KORVANT_METHOD id, const char* tag)
           [](const CClassificationModel::Rows& vectors, const MethodKind::Model& model,
              CClassificationModel::Results& results, std::vector<unsigned int>& classCounts,
              unsigned int& unclassified, IProgressEvent* progress, IRequest* request) {
-            return Method().Classify(vectors, static_cast<const Model&>(model), results,
-                                     classCounts, unclassified, progress, request);
+            return Method().Classify(vectors,
+                                     AsArgumentOf<Method>(static_cast<const Model&>(model)),
+                                     results, classCounts, unclassified, progress, request);
           },
   };
 }
@@ -56,7 +70,14 @@ MethodKind MakeKind(CClassificationMethod::E_KORVANT_METHOD id, const char* tag)
 }  // namespace
 
 const std::vector<MethodKind>& MethodKinds() {
-  static const std::vector<MethodKind> kinds = {};
+  static const std::vector<MethodKind> kinds = {
+      MakeKind<CClassificationMethodParameterGA, CClassificationMethodGA,
+               CClassificationModelMethodGA, DataAccess::kShared>(
+          CClassificationMethod::METHOD_GA, CClassificationModelMethod::s_XML_GA),
+      MakeKind<CClassificationMethodParameterSBFS, CClassificationMethodSBFS,
+               CClassificationModelMethodSBFS, DataAccess::kByReference>(
+          CClassificationMethod::METHOD_SBFS, CClassificationModelMethod::s_XML_SBFS),
+  };
   return kinds;
 }
 

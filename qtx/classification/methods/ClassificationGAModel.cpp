@@ -47,7 +47,8 @@ std::optional<unsigned int> DrawNewColumn(const Indices& taken, std::size_t colu
   for (unsigned int column = 0; column < columns; ++column) {
     if (Holds(taken, column)) continue;
     free.push_back(column);
-    if (!weightSums.empty()) sum += weightSums[column] - (column > 0 ? weightSums[column - 1] : 0.0);
+    if (!weightSums.empty())
+      sum += weightSums[column] - (column > 0 ? weightSums[column - 1] : 0.0);
     freeSums.push_back(sum);
   }
   if (!(sum > 0.0)) freeSums.clear();

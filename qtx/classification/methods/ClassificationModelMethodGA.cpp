@@ -9,7 +9,8 @@ CClassificationModelMethodGA::CClassificationModelMethodGA(CMarkupSTL& document,
   error = CQTXError::QTX_OK;
   const internal::XmlReader xml(document, error);
   const auto read = [&] { m_model = CClassificationGAModel(document, error); };
-  if (xml.RequiredElement(CClassificationGAModel::s_XML_Model, read)) xml.Note(SetFromXML(document));
+  if (xml.RequiredElement(CClassificationGAModel::s_XML_Model, read))
+    xml.Note(SetFromXML(document));
 }
 
 void CClassificationModelMethodGA::GetAsXML(CMarkupSTL& document) const {

@@ -26,8 +26,8 @@ class CClassificationGAPopulation {
                   CRandom& random, unsigned int id);
 
   // One generation: tournaments of two, crossover of neighbours, mutation, and the best model in a
-  // random place. Visitors whose stay is over then wait for TakeReturningModels(). A stop leaves the
-  // generation half done; an empty population gives CCLASSIFICATION_INTERNAL.
+  // random place. Visitors whose stay is over then wait for TakeReturningModels(). A stop leaves
+  // the generation half done; an empty population gives CCLASSIFICATION_INTERNAL.
   ERRORCODES Iterate(const SharedData& data, double mutationRate, double crossOverRate,
                      const CClusteringParameter& parameter, const std::vector<double>& weightSums,
                      IProgressEvent* progress, IRequest* request);

@@ -62,7 +62,8 @@ CQTXError::ERRORCODES CClassificationGAPopulationCollection::Migrate(IProgressEv
       if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
     }
   }
-  for (const auto& model : homeward) m_populations.at(model.Get_HomePopulationID()).AddVisitor(model);
+  for (const auto& model : homeward)
+    m_populations.at(model.Get_HomePopulationID()).AddVisitor(model);
   return CQTXError::QTX_OK;
 }
 

@@ -201,10 +201,11 @@ void CQuadraticLIP2::Solve(Vector& result, ERRORCODES& error, IProgressEvent* pr
       outcome = search.Iterate();
     }
     result = search.Point();
-    return operation.Finish(outcome == Outcome::kSingular ? CQTXError::CQUADRATICLIP_MATRIX_INVERSION
-                            : outcome == Outcome::kMoved  ? CQTXError::CQUADRATICLIP_NO_DECREASE
-                            : !CheckFeasibility(result)   ? CQTXError::CQUADRATICLIP_FEASIBILITY
-                                                          : CQTXError::QTX_OK);
+    return operation.Finish(outcome == Outcome::kSingular
+                                ? CQTXError::CQUADRATICLIP_MATRIX_INVERSION
+                            : outcome == Outcome::kMoved ? CQTXError::CQUADRATICLIP_NO_DECREASE
+                            : !CheckFeasibility(result)  ? CQTXError::CQUADRATICLIP_FEASIBILITY
+                                                         : CQTXError::QTX_OK);
   }();
 }
 

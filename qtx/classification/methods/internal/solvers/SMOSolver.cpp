@@ -30,8 +30,8 @@ class PairOptimizer {
   PairOptimizer(KernelRows& kernel, const std::vector<double>& labels,
                 const std::vector<double>& bounds)
       : m_kernel(kernel), m_y(labels), m_bounds(bounds), m_alphas(labels.size()) {
-    m_unit = std::min({1.0, std::ranges::min(bounds),
-                       1.0 / std::abs(std::ranges::max(kernel.Diagonal()))});
+    m_unit = std::min(
+        {1.0, std::ranges::min(bounds), 1.0 / std::abs(std::ranges::max(kernel.Diagonal()))});
     for (std::size_t i = 0; i < m_y.size(); ++i) {
       m_errors.push_back(-m_y[i]);
       m_roles.push_back(RoleOf(i));

@@ -21,7 +21,9 @@ constexpr double kCurvatureOfSlackAndBias = 0.001;
 constexpr double kTolerance = 1e-5;
 constexpr double kSmallestDistanceOfMeans = 1e-10;
 
-Eigen::Map<const Vector> AsVector(const std::vector<double>& x) { return {x.data(), std::ssize(x)}; }
+Eigen::Map<const Vector> AsVector(const std::vector<double>& x) {
+  return {x.data(), std::ssize(x)};
+}
 
 double DefaultConstantK(const Rows& data) {
   double sum = 0.0;
