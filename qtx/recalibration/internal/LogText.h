@@ -11,8 +11,10 @@ class LogText {
  public:
   explicit LogText(int significantDigits) {
     m_text.imbue(std::locale::classic());
-    m_text.precision(significantDigits);
+    SetPrecision(significantDigits);
   }
+
+  void SetPrecision(int significantDigits) { m_text.precision(significantDigits); }
 
   // The values follow each other without blanks.
   template <class... Values>

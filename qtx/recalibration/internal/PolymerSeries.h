@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace ZELM::QTX::internal {
 
@@ -13,6 +15,16 @@ struct PolymerSeries {
   // The number of repeat units of the member nearest to a mass.
   double Units(double mass) const { return std::trunc((mass - endGroup) / repeatUnit + 0.5); }
   double NearestMember(double mass) const { return Member(Units(mass)); }
+
+  // The members from low to high, both included. None is lighter than the end group.
+  std::vector<double> Members(double low, double high) const {
+    constexpr double kHeaviestPolymer = 1e6;
+    std::vector<double> members;
+    for (double units = 0.0; Member(units) <= std::min(high, kHeaviestPolymer); ++units) {
+      if (Member(units) >= low) members.push_back(Member(units));
+    }
+    return members;
+  }
 };
 
 // The sodium adducts of polypropylene and polyethylene glycol.

@@ -1,0 +1,189 @@
+#include "qtx/recalibration/KWBPolynomial.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "qtx/calibration/TemperatureCompensatedConstants.h"
+#include "qtx/recalibration/internal/kwb/PPGSignals.h"
+#include "qtx/testing/CalibrantSpots.h"
+#include "qtx/testing/Calibrators.h"
+#include "qtx/testing/ScratchFolder.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+using Generator = CKWBPolynomial;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+using Vector = std::vector<double>;
+
+CCalibrator Compensated() {
+  CTOF2TemperatureCompensatedCalibrationConstants constants;
+  constants.Init({kSpotConstants, 1e-6, 0.01}, {25.0}, constants.ALL_SENSORS);
+  return CCalibrator(constants);
+}
+
+// Peak lists with a little noise, a foreign peak each, and in no order.
+struct Target {
+  explicit Target(int spots, const CCalibrator& given = CCalibrator(kSpotConstants))
+      : calibrator(given) {
+    generator.Set_WriteFiles(false);
+    for (int spot = 0; spot < spots; ++spot) AddSpot(0.3);
+  }
+  void AddSpot(double noisePPM) {
+    std::normal_distribution<double> noise(0.0, noisePPM * 1e-6);
+    Vector list = {SpotFlightTime(2222.2, 0)};
+    for (const double mass : SpotMasses()) {
+      list.push_back(SpotFlightTime(mass * (1.0 + noise(random)), static_cast<int>(times.size())));
+    }
+    intensities.emplace_back(list.size(), 100.0);
+    times.push_back(list);
+    calibrators.push_back(&calibrator);
+  }
+  int Generate(Generator::ID_DEVICE device) {
+    return generator.GenerateFromRawLists(device, times, intensities, calibrators, references, 0.0,
+                                          message);
+  }
+  std::string Log() const {
+    std::string text;
+    generator.Get_LogString(text);
+    return text;
+  }
+
+  std::mt19937 random;
+  CCalibrator calibrator;
+  std::vector<Vector> times, intensities;
+  std::vector<CCalibrator*> calibrators;
+  Vector references = SpotMasses();
+  Generator generator;
+  std::string message;
+};
+
+TEST(KWBPolynomial, FortySpotsGiveTheErrorOfTheInstrument) {
+  EXPECT_GT(LargestErrorUnder({}), 20.0);
+  Target target(40);
+  target.calibrator.SetKWBData(
+      {{0.0, 0.0, 0.0, 0.0, 1e-15}, 0.0, 0.0, 500.0, 4000.0, true});  // is replaced
+  ASSERT_EQ(target.Generate(Generator::BRIMMEL_QZ), CQTXError::QTX_OK);
+  EXPECT_EQ(target.message, "KWB OK !\n");
+  EXPECT_LT(LargestErrorUnder(target.generator.Get_KWBData()), 1.0);
+  EXPECT_NEAR(target.generator.Get_MeanSpotError(), 0.3, 0.1);
+}
+
+TEST(KWBPolynomial, TheOtherCalibratorsAndTheHighestOrderDoAsWell) {
+  const std::pair<Generator::ID_DEVICE, CCalibrator> cases[] = {
+      {Generator::TARSYN, Compensated()},
+      {Generator::BRIMMEL_FEW_SIGNALS,
+       CCalibrator(CTOF2CalibrationConstants(kSpotConstants, 1e-6, 0.01))}};
+  for (const auto& [device, calibrator] : cases) {
+    Target target(6, calibrator);
+    target.generator.Set_Order(device == Generator::TARSYN ? 25 : 10);
+    ASSERT_EQ(target.Generate(device), CQTXError::QTX_OK);
+    EXPECT_LT(LargestErrorUnder(target.generator.Get_KWBData()), 1.0);
+  }
+}
+
+TEST(KWBPolynomial, ASecondGenerationLeavesNoisySpotsOut) {
+  for (const auto mode : {Generator::BEST_SPOTS, Generator::BEST_SPOTS_OWN_CRITERIA}) {
+    const ScratchFolder folder;
+    Target target(5);
+    target.AddSpot(15.0);
+    target.generator.Set_IterationMode(mode, 5);
+    target.generator.Set_Criteria(10, 300.0, 1.0, 5, 40, 3, false);
+    target.generator.Set_WriteFiles(true);
+    target.generator.Set_WriteLevel(mode == Generator::BEST_SPOTS ? 0 : 10);
+    target.generator.Set_OFileExt("_x");
+    ASSERT_EQ(target.Generate(Generator::BRIMMEL_KJ), CQTXError::QTX_OK);
+    EXPECT_LT(LargestErrorUnder(target.generator.Get_KWBData()), 1.0);
+    EXPECT_LT(target.generator.Get_MeanSpotError(), 0.4);
+    EXPECT_EQ(folder.Read("KWBPoly_x.log"), target.Log());
+    EXPECT_THAT(folder.Read("KWBPoly_x.out"),
+                EndsWith("ResultMessage: KWB OK !\nResultValue = 1  (OK)\n"));
+    EXPECT_THAT(folder.Read("polResult_x.dat"), Not(HasSubstr("0_A6")));
+    EXPECT_EQ(folder.Read("polResult_x.dat").find("0_A5 53 ") == std::string::npos,
+              mode == Generator::BEST_SPOTS);
+  }
+}
+
+TEST(KWBPolynomial, ItsRangeEndsAtAGapAndWhereTooFewSpotsHaveSignals) {
+  Target target(1);
+  target.times[0].erase(target.times[0].begin() + 41);
+  target.generator.Set_CheckMassDistance(true, 0.0, 0.0, 1e4, 0.0, 100.0, 0.0);
+  ASSERT_EQ(target.Generate(Generator::BRIMMEL_FEW_SIGNALS), CQTXError::QTX_OK);
+  double low = 0.0, high = 0.0;
+  unsigned int order = 0;
+  Vector coefficients;
+  target.generator.Get_KWBPolynomial(low, high, order, coefficients);
+  EXPECT_EQ(std::pair(low, high), std::pair(SpotMasses()[0] - 1.0, SpotMasses()[39] + 1.0));
+  EXPECT_EQ(coefficients.size(), 7u);
+}
+
+TEST(KWBPolynomial, EveryRefusalHasItsCode) {
+  const struct {
+    int code;
+    int device;
+    void (*spoil)(Target&);
+  } cases[] = {
+      {3303, 1, [](Target&) {}},
+      {3303, 7, [](Target& t) { t.generator.Set_IterationMode(Generator::BEST_SPOTS, 3); }},
+      {3304, 7, [](Target& t) { t.generator.Set_RMSLimit(0.01); }},
+      {3305, 1, [](Target& t) { t.times.clear(); }},
+      {3306, 1, [](Target& t) { t.calibrators.pop_back(); }},
+      {3306, 1, [](Target& t) { t.intensities[1].pop_back(); }},
+      {3307, 1, [](Target& t) { t.references = {NAN}; }},
+      {3308, 1,
+       [](Target& t) {
+         t.calibrators = {nullptr, nullptr};
+       }},
+      {3309, 1,
+       [](Target& t) {
+         static CCalibrator none;
+         t.calibrators[1] = &none;
+       }},
+      {3310, 1, [](Target& t) { t.calibrator = Compensated(); }},
+      {3311, 6, [](Target&) {}},
+      {3312, 1, [](Target& t) { t.calibrator = Linear(0.0, 1.0); }},
+      {3313, 7, [](Target& t) { t.times[1] = {5e4}; }},
+  };
+  for (const auto& [code, device, spoil] : cases) {
+    Target target(2);
+    spoil(target);
+    EXPECT_EQ(target.Generate(Generator::ID_DEVICE(device)), code);
+    EXPECT_EQ(target.generator.Get_KWBData().GetKWBUse(), code <= 3304) << code;
+  }
+}
+
+TEST(PPGSignals, OnePeakOfEachMemberRemains) {
+  const auto m = [](int units) { return kPolypropyleneGlycol.Member(units); };
+  KWBSettings settings;
+  settings.maxMass = INFINITY;
+  const std::pair<Vector, Vector> cases[] = {
+      {{1000.0, 500.0, 1e300, 5.0}, {}},
+      {{m(12), 1.0}, {}},
+      {{m(12), 100, m(13), 100, m(13) + 0.5, 300, m(14), 100}, {m(13) + 0.5}},
+      // A stronger neighbour gives way to the peak that continues the series, unless that is too
+      // weak.
+      {{m(12), 9, m(13), 9, m(14), 9, m(15), 9, m(15) + 0.6, 30, m(16), 9, m(16) + 0.6, 40},
+       {m(12), m(13), m(14), m(15)}}};
+  for (const auto& [peaks, expected] : cases) {
+    Vector masses, intensities;
+    for (std::size_t i = 0; i < peaks.size(); ++i)
+      (i % 2 == 0 ? masses : intensities).push_back(peaks[i]);
+    ReduceToPPGSignals(settings, masses, intensities);
+    EXPECT_EQ(masses, expected);
+  }
+  EXPECT_EQ(PPGReferenceMasses(settings, 0.0).size(), 69u);
+  settings.minMass = m(12);
+  settings.maxMass = m(14);
+  EXPECT_THAT(PPGReferenceMasses(settings, 0.0), ElementsAre(m(12), m(13), m(14)));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
