@@ -91,8 +91,6 @@ Eigen::MatrixXd ConstraintProducts(const Matrix& A, const Vector& h) {
 // minimum without constraints. The search moves share and weights, and follows Az along.
 class ActiveSetSearch {
  public:
-  enum class Outcome { kMoved, kOptimal, kSingular };
-
   ActiveSetSearch(const Vector& c, const Vector& h, const Vector& b, const Matrix& A,
                   const Vector& start, double epsilon)
       : m_h(h),
@@ -111,25 +109,33 @@ class ActiveSetSearch {
     }
   }
 
-  Outcome Iterate() {
+  // False at the minimum.
+  bool Iterate() {
     const std::vector<Index>& active = m_active.Members();
     const Vector multipliers = m_active.Multipliers(m_sides - m_sidesOfFree);
     Vector goal = m_sidesOfFree;
     for (Index j = 0; j < multipliers.size(); ++j) goal += multipliers[j] * m_P.col(active[j]);
     for (const Index i : active) goal[i] = m_sides[i];
+    for (const Index i : m_implied) goal[i] = m_sides[i];
 
     const auto [length, blocking] = ComputeStepLength(goal);
     m_sides += length * (goal - m_sides);
     m_share *= 1.0 - length;
     m_weights *= 1.0 - length;
     m_weights(active) += length * multipliers;
-    if (blocking) return m_active.Add(*blocking) ? Outcome::kMoved : Outcome::kSingular;
+    if (blocking) {
+      if (!m_active.Add(*blocking)) m_implied.push_back(*blocking);
+      return true;
+    }
 
     Index weakest = 0;
-    if (active.empty() || multipliers.minCoeff(&weakest) >= 0.0) return Outcome::kOptimal;
+    if (active.empty() || multipliers.minCoeff(&weakest) >= 0.0) return false;
     m_active.RemoveAt(weakest);
-    return Outcome::kMoved;
+    m_implied.clear();
+    return true;
   }
+
+  bool HasImpliedConstraints() const { return !m_implied.empty(); }
 
   Vector Point() const {
     Vector point = m_free + m_share * (m_start - m_free) + Shift(m_weights);
@@ -166,6 +172,8 @@ class ActiveSetSearch {
   const double m_epsilon;
   const Eigen::MatrixXd m_P;  // A H⁻¹ Aᵀ
   ActiveSet m_active;
+  // Combinations of active constraints. They cannot change, and seemed to block only by rounding.
+  std::vector<Index> m_implied;
   const Vector m_free;
   const Vector m_sidesOfFree;
   Vector m_sides;  // Az
@@ -177,7 +185,6 @@ class ActiveSetSearch {
 
 void CQuadraticLIP2::Solve(Vector& result, ERRORCODES& error, IProgressEvent* progress,
                            IRequest* request) const {
-  using Outcome = ActiveSetSearch::Outcome;
   const internal::LongOperation operation(progress, request);
   error = [&] {
     if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
@@ -195,17 +202,17 @@ void CQuadraticLIP2::Solve(Vector& result, ERRORCODES& error, IProgressEvent* pr
 
     ActiveSetSearch search(m_c, m_h, m_b, m_A, *m_start, m_epsilon);
     const Index limit = kIterationsPerConstraint * m_b.size();
-    Outcome outcome = search.Iterate();
-    for (Index done = 1; outcome == Outcome::kMoved && done < limit; ++done) {
+    bool goesOn = search.Iterate();
+    for (Index done = 1; goesOn && done < limit; ++done) {
       if (!operation.Proceed(done + 1, limit)) return CQTXError::QTX_USER_ABORT;
-      outcome = search.Iterate();
+      goesOn = search.Iterate();
     }
     result = search.Point();
-    return operation.Finish(outcome == Outcome::kSingular
+    if (goesOn) return operation.Finish(CQTXError::CQUADRATICLIP_NO_DECREASE);
+    if (CheckFeasibility(result)) return operation.Finish();
+    return operation.Finish(search.HasImpliedConstraints()
                                 ? CQTXError::CQUADRATICLIP_MATRIX_INVERSION
-                            : outcome == Outcome::kMoved ? CQTXError::CQUADRATICLIP_NO_DECREASE
-                            : !CheckFeasibility(result)  ? CQTXError::CQUADRATICLIP_FEASIBILITY
-                                                         : CQTXError::QTX_OK);
+                                : CQTXError::CQUADRATICLIP_FEASIBILITY);
   }();
 }
 

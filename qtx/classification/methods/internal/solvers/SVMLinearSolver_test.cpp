@@ -101,6 +101,16 @@ TEST(SVMLinearSolver, CopesWithRawIntensitiesAndLargeCosts) {
   }
 }
 
+TEST(SVMLinearSolver, PassesCornersWhereMoreConstraintsMeetThanThereAreVariables) {
+  for (unsigned int seed = 0; seed < 40; ++seed) {
+    LabelledVectors data(GaussianClouds(2, 15, 2, 1.0, seed));
+    for (auto& vector : data.vectors) {
+      for (double& value : vector) value = 100.0 * std::round(value + 3.0);
+    }
+    EXPECT_EQ(Plane(data, 1000.0).error, CQTXError::QTX_OK) << seed;
+  }
+}
+
 TEST(SVMLinearSolver, RefusesDataWithoutAPlane) {
   EXPECT_EQ(Plane({}, 1.0).error, 3501);
   EXPECT_EQ(Plane(LabelledVectors({{{1.0}}, {{1.0, 2.0}}}), 1.0).error, 3501);
