@@ -1,6 +1,7 @@
 // Which strategy serves which identifier of CFinderBase.
 
 #include "qtx/foundation/internal/Strategy.h"
+#include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/internal/FinderBaseImp.h"
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {
     MakeRow<CFinderBaseImp, CSumPeakFinderImp>(CFinderBase::SUM_PEAK_FINDER),
+    MakeRow<CFinderBaseImp, CKirnFinderImp>(CFinderBase::KIRN_FINDER),
 };
 
 }  // namespace

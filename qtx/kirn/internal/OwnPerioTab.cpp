@@ -16,9 +16,10 @@ void OwnPerioTab::Set(boost::shared_ptr<CPerioTab> table) {
 bool OwnPerioTab::Get(boost::shared_ptr<CPerioTab>& table) const {
   if (IsEmpty()) return false;
   if (m_slot->isBuiltIn) {
-    std::call_once(m_slot->made, [this] {
+    std::call_once(m_slot->making, [this] {
       m_slot->table = boost::make_shared<CPerioTab>();
       m_slot->table->InitPerioTab();
+      m_slot->isMade = true;
     });
   }
   table = m_slot->table;

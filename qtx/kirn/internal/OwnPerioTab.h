@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <boost/shared_ptr.hpp>
 #include <memory>
 #include <mutex>
@@ -21,12 +22,17 @@ class OwnPerioTab {
 
   void Set(boost::shared_ptr<CPerioTab> table);  // null leaves none
   bool Get(boost::shared_ptr<CPerioTab>& table) const;
+  // Null also for a built-in table that nobody has asked for.
+  boost::shared_ptr<CPerioTab> IfMade() const {
+    return !m_slot->isBuiltIn || m_slot->isMade ? m_slot->table : nullptr;
+  }
   bool IsEmpty() const { return !m_slot->isBuiltIn && !m_slot->table; }
 
  private:
   struct Slot {
     bool isBuiltIn = true;
-    std::once_flag made;
+    std::once_flag making;
+    std::atomic<bool> isMade = false;
     boost::shared_ptr<CPerioTab> table;
   };
   std::shared_ptr<Slot> m_slot = std::make_shared<Slot>();

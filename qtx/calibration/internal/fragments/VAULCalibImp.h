@@ -21,6 +21,13 @@ class CVAULCalibImp : public internal::FragmentType<CVAULCalibImp, CVAULCalibrat
   // Moves the time correction so that the first measured mass becomes the first reference mass.
   ERRORCODES Recalibrate(const CCalibrator& calibrator, const Vector& reference,
                          const Vector& measured, int) override;
+  // Takes the most prominent pattern within the tolerance, whatever the mode. Its source is
+  // qtx/kirn/Calibrator_FragmentMasses.cpp.
+  ERRORCODES FindCalibMasses(const CCalibrator& calibrator, const Vector& intensities,
+                             Vector& expectedMasses, Vector& foundMasses, const Vector& offsets,
+                             std::vector<tagPeakFinderResult>& peaks,
+                             const std::vector<std::string>& buildingBlocks, int mode,
+                             double tolerance) const override;
 
  protected:
   void ApplyConstants() override;

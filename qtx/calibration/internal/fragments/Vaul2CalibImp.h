@@ -42,6 +42,13 @@ class CVaul2CalibImp : public internal::FragmentType<CVaul2CalibImp, CVaul2Calib
   // Of each set of fragments for its own parent.
   using CCalibratorImp::CalcErrorInPPM;
   void CalcErrorInPPM(const CCalibrator& calibrator, Data& data) const override;
+  // Mode 1 takes the nearest pattern within the tolerance, any other the most prominent. Its source
+  // is qtx/kirn/Calibrator_FragmentMasses.cpp.
+  ERRORCODES FindCalibMasses(const CCalibrator& calibrator, const Vector& intensities,
+                             Vector& expectedMasses, Vector& foundMasses, const Vector& offsets,
+                             std::vector<tagPeakFinderResult>& peaks,
+                             const std::vector<std::string>& buildingBlocks, int mode,
+                             double tolerance) const override;
 
  protected:
   void ApplyConstants() override;

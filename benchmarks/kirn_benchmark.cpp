@@ -1,0 +1,105 @@
+#include <benchmark/benchmark.h>
+
+#include <climits>
+#include <cmath>
+
+#include "qtx/kirn/KirnParameter.h"
+#include "qtx/kirn/KirnResult.h"
+#include "qtx/kirn/internal/fit/MrqKirn.h"
+#include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/SumPeakFinderParameter.h"
+#include "qtx/testing/PatternToFit.h"
+#include "qtx/testing/PeptideSpectrum.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace internal;
+
+const std::vector<double> kHeights = {1.0, 0.8, 0.4, 0.15, 0.04};
+const std::vector<double> kOffsets = {0.0, 50.0, 100.0, 150.0, 200.0};
+
+// Five peaks with sigma and tau of 2.5 points, in a segment of 500.
+template <class Model>
+void EvaluateModel(benchmark::State& state) {
+  std::vector<double> data(500, 1.0), values(500), slopes(1500);
+  Model model({0, data, kOffsets, kHeights});
+  for (auto _ : state) {
+    double parameters[5] = {150.2, 2.5, 2.5};
+    tagPatternEval evaluation{parameters, values.data(), slopes.data()};
+    benchmark::DoNotOptimize(model.Evaluate(&evaluation));
+  }
+}
+BENCHMARK(EvaluateModel<CGaussPatternV3>);
+BENCHMARK(EvaluateModel<CExpModGaussPatternV3>);
+
+// The yardsticks: only the function, at the 30 or 54 points that each peak reaches.
+void Bare(benchmark::State& state, int points, double (*function)(double)) {
+  for (auto _ : state) {
+    for (int i = 0; i < 5 * points; ++i)
+      benchmark::DoNotOptimize(function((i % points - 15.2) / 2.5));
+  }
+}
+BENCHMARK_CAPTURE(Bare, Exponentials, 30, [](double t) { return std::exp(-0.5 * t * t); });
+BENCHMARK_CAPTURE(Bare, ErrorFunctions, 54,
+                  [](double t) { return std::erfc((1.0 - t) * M_SQRT1_2); });
+
+// The argument is the model.
+void FitPattern(benchmark::State& state) {
+  PatternToFit problem(kHeights, 100.0, 0.02);
+  problem.DrawNoise(10.0);
+  problem.data.m_nFitModel = CKirnInputData::FitModel(state.range(0));
+  CMrqKirn engine;
+  tagKirnPatternFit fit;
+  for (auto _ : state) benchmark::DoNotOptimize(engine.KirnPattern(&problem.data, &fit));
+}
+BENCHMARK(FitPattern)->DenseRange(0, 2);
+
+// 200 points for each m/z, and a pattern every `distance` m/z.
+PeptideSpectrum Spectrum(int points, double distance) {
+  PeptideSpectrum spectrum(500.0, 500.0 + points * 0.005, 0.005);
+  for (double mz = 510.3; mz < spectrum.x.back() - 10.0; mz += distance)
+    spectrum.Add({mz, 1, 2000.0}, 0.03);
+  return spectrum;
+}
+
+void Detect(benchmark::State& state, CFinderBase::STRATEGY_ID id, CBaseFinderParameter& settings,
+            const PeptideSpectrum& spectrum) {
+  settings.Set_Calibrator(spectrum.calibrator);
+  CFinderBase finder(id);
+  int error;
+  finder.SetParameter(settings, error);
+  for (auto _ : state) {
+    std::vector<double> x = spectrum.x, y = spectrum.y;
+    finder.Detect(&x, &y, error);
+  }
+  CPeakFinderResult peaks;
+  finder.GetResult(peaks, error);
+  state.counters["peaks"] = peaks.Size();
+}
+
+// The arguments are the points, the kind of spectrum and the distance of the patterns.
+void Annotate(benchmark::State& state) {
+  CKirnParameter settings;
+  settings.Set_KindOfSpectrum(CKirnParameter::ENUM_SPECTRUMTYPE(state.range(1)));
+  settings.Set_MaxNumberOfPeaks(UINT_MAX);
+  settings.Set_ThreshSN(6.0);
+  Detect(state, CFinderBase::KIRN_FINDER, settings, Spectrum(state.range(0), state.range(2)));
+}
+BENCHMARK(Annotate)
+    ->ArgsProduct({{100000, 1000000}, {3, 8}, {10, 10000}})
+    ->Unit(benchmark::kMillisecond);
+
+// The yardstick for a spectrum that has hardly a pattern: baseline and candidates alone.
+void FindCandidates(benchmark::State& state) {
+  const CMedianBaseLineParameter baseline;
+  CSumPeakFinderParameter settings;
+  settings.Set_BaseLineParameter(&baseline);
+  settings.Set_SummationWidth(4);
+  settings.Set_ThreshSN(1.2);
+  Detect(state, CFinderBase::SUM_PEAK_FINDER, settings, Spectrum(state.range(0), 10000.0));
+}
+BENCHMARK(FindCandidates)->Arg(1000000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace ZELM::QTX

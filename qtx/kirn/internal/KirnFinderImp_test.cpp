@@ -1,0 +1,272 @@
+#include "qtx/kirn/internal/KirnFinderImp.h"
+
+#include <gtest/gtest.h>
+
+#include <climits>
+#include <sstream>
+
+#include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/SumPeakFinderParameter.h"
+#include "qtx/peakfinding/SumPeakFinderResult.h"
+#include "qtx/testing/PeptideSpectrum.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace internal;
+using Ion = PeptideSpectrum::Ion;
+using Kind = CKirnParameter::ENUM_SPECTRUMTYPE;
+
+CKirnParameter SettingsFor(const PeptideSpectrum& spectrum, int kind) {
+  CKirnParameter settings;
+  settings.Set_Calibrator(spectrum.calibrator);
+  settings.Set_KindOfSpectrum(Kind(kind));
+  settings.Set_ThreshSN(6.0);
+  settings.Set_MaxNumberOfPeaksCriteria(CKirnParameter::SORT_MASS_ASC);
+  if (kind >= 5 && kind <= 7) settings.Set_HalvornAnalyticalNoise(2.0 * PeptideSpectrum::kNoise);
+  return settings;
+}
+
+CKirnResult Detect(CFinderBase& finder, PeptideSpectrum spectrum,
+                   int expected = CQTXError::QTX_OK) {
+  int error = 0;
+  finder.Detect(&spectrum.x, &spectrum.y, error);
+  EXPECT_EQ(error, expected);
+  CKirnResult result;
+  finder.GetResult(result, error);
+  return result;
+}
+
+CFinderBase FinderWith(const CKirnParameter& settings) {
+  CFinderBase finder(CFinderBase::KIRN_FINDER);
+  int error = 0;
+  finder.SetParameter(settings, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
+  return finder;
+}
+
+CKirnResult Annotate(const PeptideSpectrum& spectrum, const CKirnParameter& settings,
+                     int expected = CQTXError::QTX_OK) {
+  CFinderBase finder = FinderWith(settings);
+  return Detect(finder, spectrum, expected);
+}
+
+void ExpectIons(const CKirnResult& result, std::vector<Ion> ions, double tolerance = 0.02) {
+  std::ostringstream table;
+  result.GetAsAscii(table, CKirnResult::TABLE_BARE);
+  std::ranges::sort(ions, {}, &Ion::mz);
+  ASSERT_EQ(result.Size(), ions.size()) << table.str();
+  for (std::size_t i = 0; i < ions.size(); ++i) {
+    const tagKirnFinderResult& found = result.GetResultRef()[i];
+    EXPECT_NEAR(found.m_dMass, ions[i].mz, tolerance);
+    EXPECT_EQ(found.Charge, ions[i].charge) << ions[i].mz;
+    EXPECT_NEAR(found.m_dIntensity / ions[i].height, 1.0, 0.25) << ions[i].mz;
+  }
+}
+
+PeptideSpectrum WithIons(std::vector<Ion> ions, double firstMass = 1000.0,
+                         double lastMass = 1100.0) {
+  PeptideSpectrum spectrum(firstMass, lastMass, 0.02);
+  for (const Ion& ion : ions) spectrum.Add(ion, 0.12);
+  return spectrum;
+}
+
+double Partner(const Ion& ion, int charge) {
+  return (ion.mz - kSimulatedProtonMass) * ion.charge / charge + kSimulatedProtonMass;
+}
+
+class KirnKinds : public testing::TestWithParam<int> {};
+
+TEST_P(KirnKinds, EveryPatternComesBackOnceAndNoiseGivesNothing) {
+  const int kind = GetParam();
+  const bool isIonTrap = kind >= 5 && kind <= 7;
+  const double width = isIonTrap ? 0.27 : kind == 4 || kind == 10 ? 0.45 : 0.1;
+  PeptideSpectrum spectrum(950.0, 1100.0, width / 6.0, isIonTrap ? 0.0 : 100.0);
+  const CKirnParameter settings = SettingsFor(spectrum, kind);
+  ExpectIons(Annotate(spectrum, settings), {});
+
+  std::vector<Ion> ions = {
+      {962.48, 1, 400.0}, {985.52, 1, 20000.0}, {1010.55, 1, 3000.0}, {1013.56, 1, 1500.0}};
+  if (kind == 5 || kind == 7 || kind == 8)
+    ions.insert(ions.end(), {{1030.27, 2, 2000.0}, {1050.86, 3, 2500.0}});
+  if (kind == 8) ions.insert(ions.end(), {{1070.53, 4, 1500.0}, {1085.1, 2, 300.0}});
+  for (const Ion& ion : ions) spectrum.Add(ion, width);
+  ExpectIons(Annotate(spectrum, settings), ions, 0.15 * width);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, KirnKinds, testing::Range(1, 11));
+
+TEST(KirnFinder, TOFSearchesBelieveAChargeThatAnotherChargeStateConfirms) {
+  const Ion single{1400.7, 1, 5000.0};
+  PeptideSpectrum spectrum(680.0, 1420.0, 0.02);
+  spectrum.Add(single, 0.1);
+  spectrum.Add({Partner(single, 2), 2, 2000.0}, 0.1);
+  CKirnParameter settings = SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_VARIANT3);
+  settings.Set_ChargeThreshold(2);
+  ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+}
+
+TEST(KirnFinder, HeavyPatternsAreReportedAtTheirMonoisotopicMass) {
+  PeptideSpectrum spectrum(5700.0, 5780.0, 0.04);
+  spectrum.Add({5730.6, 1, 5000.0}, 0.25);
+  ExpectIons(Annotate(spectrum, SettingsFor(spectrum, 3)), spectrum.ions, 0.03);
+}
+
+TEST(KirnFinder, NoPatternIsLostBetweenSegments) {
+  for (const double mz : {1098.98, 1099.9, 1099.99, 1100.03}) {
+    const PeptideSpectrum spectrum = WithIons({{mz, 1, 1000.0}}, 1000.0, 1120.0);
+    ExpectIons(Annotate(spectrum, SettingsFor(spectrum, 3)), spectrum.ions);
+  }
+}
+
+TEST(KirnFinder, ARunKnowsNothingOfThoseBefore) {
+  const PeptideSpectrum spectra[] = {WithIons({{1010.5, 1, 1e6}}, 1000.0, 1030.0),
+                                     WithIons({{1020.5, 1, 500.0}, {1070.5, 1, 900.0}})};
+  CKirnParameter settings = SettingsFor(spectra[0], 3);
+  settings.Set_RelativeThresholdBasePeak(10.0);
+  settings.Set_MaxNumberOfPeaks(UINT_MAX);
+  CFinderBase finder = FinderWith(settings);
+  for (const int i : {0, 1, 0}) {
+    const CKirnResult result = Detect(finder, spectra[i]);
+    ExpectIons(result, spectra[i].ions);
+    EXPECT_TRUE(
+        result.CheckEquivalence(Annotate(spectra[i], settings), -1, -1, -1, 0, 0, 1e-15, 0, 0, 0));
+    finder = CFinderBase(finder);
+  }
+}
+
+TEST(KirnFinder, AClickOnAnyPeakGivesItsPatternAndChangesNoSetting) {
+  PeptideSpectrum spectrum = WithIons({{1020.5, 1, 2000.0}, {1070.5, 1, 900.0}}),
+                  other = WithIons({}, 1000.0, 1010.0);
+  CFinderBase source = FinderWith(SettingsFor(spectrum, 3)), finder = source;
+  int error = 0;
+  CKirnResult result;
+  EXPECT_FALSE(finder.PointDetect(1020.5, result, error));
+  EXPECT_EQ(error, CQTXError::KIRN_OUT_OF_MEMORY);
+  finder.PreparePointDetect(&other.x, &other.y, error);
+  source.PreparePointDetect(&spectrum.x, &spectrum.y, error);
+  finder = source;
+
+  for (const double mass : {1020.4, 1021.5, 1022.7}) {
+    ASSERT_TRUE(finder.PointDetect(mass, result, error));
+    ExpectIons(result, {spectrum.ions[0]});
+  }
+  for (const double mass : {1045.0, 2000.0, std::nan("")}) {
+    EXPECT_FALSE(finder.PointDetect(mass, result, error));
+    EXPECT_EQ(error, CQTXError::QTX_OK);
+  }
+  ExpectIons(Detect(finder, spectrum), spectrum.ions);
+}
+
+TEST(KirnFinder, TheVectorsOfTheHostExplainTheSpectrum) {
+  const PeptideSpectrum spectrum = WithIons({{1020.5, 1, 2000.0}});
+  for (int variant = 0; variant < 3; ++variant) {
+    std::vector<double> baseline(3), noise, simulated(99999);
+    CKirnParameter settings = SettingsFor(spectrum, 3);
+    settings.Set_UseTopHatBaseline(variant == 1);
+    settings.Set_UseMeanBaseline(variant == 2);
+    settings.Set_AbInitioBaseline(&baseline);
+    settings.Set_AverageDeviations(&noise);
+    settings.Set_SimPeaks(&simulated);
+    const CKirnResult result = Annotate(spectrum, settings);
+    EXPECT_TRUE(result.GetSimPeaks().empty());
+    ASSERT_EQ(simulated.size(), spectrum.y.size());
+    EXPECT_NEAR(baseline[1025] + simulated[1025], spectrum.y[1025], 100.0) << variant;
+    EXPECT_GT(noise[4000], 0.0);
+  }
+}
+
+TEST(KirnFinder, LimitsKeepPatternsOut) {
+  struct Stop : IRequest {
+    bool ContinueCalculation() override { return false; }
+  } stop;
+  const PeptideSpectrum spectrum =
+      WithIons({{1020.5, 1, 5000.0}, {1045.5, 1, 400.0}, {1070.5, 1, 1500.0}});
+  const auto expect = [&](auto set, auto value, std::vector<int> kept) {
+    CKirnParameter settings = SettingsFor(spectrum, 3);
+    (settings.*set)(value);
+    std::vector<Ion> ions;
+    for (const int i : kept) ions.push_back(spectrum.ions[i]);
+    ExpectIons(Annotate(spectrum, settings), ions);
+  };
+  using P = CKirnParameter;
+  expect(&P::Set_StartMass, 1030.0, {1, 2});
+  expect(&P::Set_EndMass, 1060.0, {0, 1});
+  expect(&P::Set_MinimumIntensity, 1000.0, {0, 2});
+  expect(&P::Set_MaxNumberOfPeaks, 1u, {0});
+  expect(&P::Set_GoodnessThreshold, 1e30, {});
+  expect(&P::Set_ChargeLimit, 0, {});
+  expect(&P::Set_IRequest, &stop, {0});
+}
+
+TEST(KirnFinder, LabelledPartnersAreFoundBelowTheThreshold) {
+  const PeptideSpectrum spectrum =
+      WithIons({{1020.5, 1, 5000.0}, {1029.5, 1, 200.0}, {1038.5, 1, 3000.0}});
+  for (const bool isMultiplex : {false, true}) {
+    CKirnParameter settings = SettingsFor(spectrum, 1);
+    settings.Set_DoChemicalDenoising(false);
+    settings.Set_ThreshSN(60.0);
+    settings.Set_ICATMassDifferences({9.0, 18.0});
+    settings.Set_ICATMultiplex(isMultiplex);
+    const CKirnResult result = Annotate(spectrum, settings);
+    ExpectIons(result, spectrum.ions);
+    EXPECT_EQ(result.GetResultRef().at(0).IntensitiesICATPatterns.size(), isMultiplex ? 0u : 3u);
+  }
+}
+
+TEST(KirnFinder, RefusesWhatItCannotWorkWith) {
+  PeptideSpectrum spectrum = WithIons({{1010.5, 1, 2000.0}}, 1000.0, 1030.0);
+  CFinderBase finder(CFinderBase::KIRN_FINDER);
+  int error = 0;
+  const auto codeOf = [&](const CParameter& settings) {
+    return finder.SetParameter(settings, error), error;
+  };
+  CKirnParameter settings;
+  EXPECT_EQ(codeOf(CSumPeakFinderParameter()), CQTXError::KIRN_WRONG_PARAMETERCLASS);
+  EXPECT_EQ(codeOf(settings), CQTXError::KIRN_PARAMETER_INIT_CALIBRATOR);
+  Detect(finder, spectrum, CQTXError::KIRN_PARAMETER_INIT_CALIBRATOR);
+  settings.Set_Calibrator(CCalibrator());
+  EXPECT_EQ(codeOf(settings), CQTXError::KIRN_PARAMETER_INIT_CALIBRATOR);
+  settings = SettingsFor(spectrum, 3);
+  settings.Set_ExclusionMassRanges({1.0});
+  EXPECT_EQ(codeOf(settings), CQTXError::KIRN_PARAMETER_EXCLUSIONMASSRANGES);
+  EXPECT_EQ(Detect(finder, spectrum).Size(), 1u);
+  CSumPeakFinderResult columns;
+  finder.GetResult(columns, error);
+  EXPECT_EQ(error, CQTXError::KIRN_WRONG_RESULTCLASS);
+
+  settings = SettingsFor(spectrum, 3);
+  settings.Set_BuildingBlockStrings({"Xx 2"});
+  Annotate(spectrum, settings, CQTXError::STOECHIOMETRY_PARSE);
+  settings.Set_StartMass(10001.0);
+  Annotate(spectrum, settings, CQTXError::KIRN_STARTMASS_TOOHIGH);
+  spectrum.x.pop_back();
+  EXPECT_EQ(Detect(finder, spectrum, CQTXError::KIRN_ABINITIOBASELINE_ARRAYSIZE).Size(), 0u);
+  spectrum.y.clear();
+  Detect(finder, spectrum, CQTXError::KIRN_DATAVECTORS);
+  EXPECT_EQ(CKirnP_DetectPeaks().Do_KirnPeak(nullptr), CQTXError::KIRNIMP_NOTME);
+}
+
+TEST(KirnFinder, SurvivesSpectraThatAreNone) {
+  std::mt19937 random;
+  for (int round = 0; round < 66; ++round) {
+    PeptideSpectrum spectrum(round % 2 == 0 ? 5.0 : 900.0, 1000.0, round % 3 == 0 ? 0.5 : 0.05);
+    const std::size_t size = round < 22 ? 1 + round / 4 : 150;
+    spectrum.x.resize(size);
+    spectrum.y.resize(size);
+    const double values[] = {0.0, 1e4, -1e4, 1e300, HUGE_VAL, std::nan("")};
+    for (double& value : spectrum.y) {
+      if (random() % 6 == 0) value = values[random() % (round < 44 ? 3 : 6)];
+    }
+    CFinderBase finder = FinderWith(SettingsFor(spectrum, round % 11));
+    int error = 0;
+    finder.Detect(&spectrum.x, &spectrum.y, error);
+    CKirnResult result;
+    finder.GetResult(result, error);
+    for (const auto& record : result.GetResultRef())
+      EXPECT_TRUE(std::isfinite(record.m_dMass + record.m_dGoodness));
+  }
+}
+
+}  // namespace
+}  // namespace ZELM::QTX

@@ -1,0 +1,105 @@
+#include "qtx/kirn/internal/KirnKind.h"
+
+#include <iterator>
+
+namespace ZELM::QTX::internal {
+namespace {
+
+using Candidates = KirnKind::Candidates;
+using Search = KirnKind::Search;
+using Choice = KirnKind::Choice;
+using Fragments = KirnKind::Fragments;
+using enum CKirnInputData::FitModel;
+using enum CKirnInputData::SignificanceMode;
+
+constexpr KirnKind kTOF = {.fragments = Fragments::kEveryPeakJudged,
+                           .fitModel = FIT_TAILED_GAUSSIAN,
+                           .instrumentMode = 2,
+                           .hasChemicalNoise = true,
+                           .allowsBroadPeaks = true,
+                           .addsLabelledPartners = true,
+                           .reportsChargeOneOnly = true};
+constexpr KirnKind kPlainTOF = {
+    .fitModel = FIT_TAILED_GAUSSIAN, .instrumentMode = 2, .reportsChargeOneOnly = true};
+constexpr KirnKind kLinear = {.candidates = Candidates::kFragments,
+                              .instrumentMode = 3,
+                              .allowsBroadPeaks = true,
+                              .addsLabelledPartners = true,
+                              .expectedWidth = 1.0,
+                              .chargeLimit = 1,
+                              .reportsChargeOneOnly = true,
+                              .maxIsotopeDistance = 1.3};
+constexpr KirnKind kIonTrap = {.candidates = Candidates::kIonTrap,
+                               .search = Search::kScoring,
+                               .choice = Choice::kByShift,
+                               .fitModel = FIT_ION_TRAP,
+                               .significance = SIGNIFICANCE_STRICT,
+                               .instrumentMode = 5,
+                               .chargeLimit = 4,
+                               .isoDistLevel = 0.05};
+constexpr KirnKind kIonTrapOfLowCharges = {.candidates = Candidates::kIonTrap,
+                                           .fitModel = FIT_ION_TRAP,
+                                           .instrumentMode = 5,
+                                           .addsLabelledPartners = true,
+                                           .isoDistLevel = 0.05};
+constexpr KirnKind kTOFOfHighCharges = {.candidates = Candidates::kHighCharges,
+                                        .search = Search::kScoring,
+                                        .choice = Choice::kByMass,
+                                        .fragments = Fragments::kEveryPeakJudged,
+                                        .significance = SIGNIFICANCE_STRICT,
+                                        .instrumentMode = 4,
+                                        .allowsBroadPeaks = true,
+                                        .chargeLimit = 4};
+constexpr KirnKind kICR = {
+    .significance = SIGNIFICANCE_STRICT, .instrumentMode = 6, .chargeLimit = 20};
+constexpr KirnKind kVAUL = {.candidates = Candidates::kFragments,
+                            .search = Search::kVAUL,
+                            .fragments = Fragments::kOnlyFragmentsMarked,
+                            .instrumentMode = 3,
+                            .allowsBroadPeaks = true,
+                            .addsLabelledPartners = true,
+                            .expectedWidth = 0.9,
+                            .chargeLimit = 1,
+                            .reportsChargeOneOnly = true};
+constexpr KirnKind kUnknown = {.significance = SIGNIFICANCE_STRICT};
+
+// By ENUM_SPECTRUMTYPE.
+constexpr KirnKind kKinds[] = {
+    kUnknown,          kTOF, kTOF, kPlainTOF, kLinear, kIonTrap, kIonTrapOfLowCharges, kIonTrap,
+    kTOFOfHighCharges, kICR, kVAUL};
+
+}  // namespace
+
+const KirnKind& KirnKind::Of(CBaseFinderParameter::ENUM_SPECTRUMTYPE kind) {
+  return kind >= 0 && kind < std::ssize(kKinds) ? kKinds[kind] : kUnknown;
+}
+
+std::optional<CBaseFinderParameter::ENUM_SPECTRUMTYPE> KirnKind::OfCalibration(int type,
+                                                                               int chargeLimit) {
+  using P = CBaseFinderParameter;
+  using enum CCalibrationConstants::E_CALIB_CLASSES;
+  switch (type) {
+    case TOF:
+    case TOF2:
+      return chargeLimit > 2 ? P::SPECTRUM_TOF_HIGH_CHARGES : P::SPECTRUM_TOF;
+    case TOF_TEMPERATURE_COMPENSATED_V1:
+    case TOF_TEMPERATURE_COMPENSATED:
+    case TOF2_TEMPERATURE_COMPENSATED:
+      return P::SPECTRUM_TOF_HIGH_CHARGES;
+    case ION_TRAP:
+      return P::SPECTRUM_ION_TRAP;
+    case ICR:
+    case ICR_SPACE_CHARGE_CORRECTION:
+      return P::SPECTRUM_ICR;
+    case LINEAR:
+    case PSD:
+      return P::SPECTRUM_LINEAR;
+    case VAUL:
+    case VAUL2:
+      return P::SPECTRUM_FRAGMENTS;
+    default:
+      return std::nullopt;
+  }
+}
+
+}  // namespace ZELM::QTX::internal

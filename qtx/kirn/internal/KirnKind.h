@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+
+#include "qtx/kirn/internal/KirnInputData.h"
+#include "qtx/peakfinding/BaseFinderParameter.h"
+
+namespace ZELM::QTX::internal {
+
+// How the annotation treats one kind of spectrum.
+struct KirnKind {
+  // How the measured peaks are found.
+  enum class Candidates { kBySegments, kFragments, kIonTrap, kHighCharges };
+  // How the monoisotopic peak is found: with one charge from the start, or by scoring them all.
+  enum class Search { kTOF, kVAUL, kScoring };
+  // How the charge is chosen among the fits.
+  enum class Choice { kFirst, kByShift, kByMass };
+  // Whether broad peaks and their weaker neighbours are marked as fragments, and whether the others
+  // are marked as none.
+  enum class Fragments { kNone, kEveryPeakJudged, kOnlyFragmentsMarked };
+
+  static const KirnKind& Of(CBaseFinderParameter::ENUM_SPECTRUMTYPE kind);
+  // The kind that a type of calibration stands for, when charges up to the limit are expected.
+  static std::optional<CBaseFinderParameter::ENUM_SPECTRUMTYPE> OfCalibration(int type,
+                                                                              int chargeLimit);
+
+  bool IsIonTrap() const { return candidates == Candidates::kIonTrap; }
+  bool IsFragmentSpectrum() const { return candidates == Candidates::kFragments; }
+
+  Candidates candidates = Candidates::kBySegments;
+  Search search = Search::kTOF;
+  Choice choice = Choice::kFirst;
+  Fragments fragments = Fragments::kNone;
+  CKirnInputData::FitModel fitModel = CKirnInputData::FIT_GAUSSIAN;
+  CKirnInputData::SignificanceMode significance = CKirnInputData::SIGNIFICANCE_LENIENT;
+  int instrumentMode = 0;  // of the baseline filters; 0 is none
+  bool hasChemicalNoise = false;
+  bool allowsBroadPeaks = false;
+  bool addsLabelledPartners = false;
+  double expectedWidth = 0.0;  // in m/z, to which fits are bound; 0 leaves them free
+
+  // Defaults.
+  int chargeLimit = 2;
+  bool reportsChargeOneOnly = false;
+  double isoDistLevel = 0.01;
+  double maxIsotopeDistance = 1.4;
+};
+
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,225 @@
+#include "qtx/kirn/internal/KirnP_PeakFit.h"
+
+#include <algorithm>
+
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/kirn/internal/KirnFinderImp.h"
+#include "qtx/kirn/internal/fit/ChargeChoice.h"
+#include "qtx/numerics/SpectrumFunction.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+void SetWidthRules(const KirnKind& kind, CKirnInputData& data) {
+  // A peak this broad is several unresolved ones, and no guide to their width.
+  constexpr double kLeastResolution = 5000.0, kUsualMassOverSigma = 10000.0;
+  const tagKirnPeak& peak = data.peaks[data.peakIndexFirstOfSeries];
+  data.m_bFixedPeakWidth =
+      kind.choice == KirnKind::Choice::kByMass && peak.mass / peak.width < kLeastResolution;
+  data.m_dFixedPeakWidth = peak.mass / kUsualMassOverSigma;
+  data.m_bBoundSigma = kind.expectedWidth > 0.0;
+  data.m_bBoundSigmaVariant = kind.search == KirnKind::Search::kVAUL;
+  data.m_dSigmaBoundFactor = kind.expectedWidth;
+}
+
+// Fills the record of the finder from its best fit and its first pattern.
+class RecordWriter {
+ public:
+  explicit RecordWriter(CKirnFinderImp& finder)
+      : m_finder(finder),
+        m_data(*finder.InputData),
+        m_calibrator(*m_data.m_pCalibrator),
+        m_pattern(m_data.patterns.front()),
+        m_fit(finder.m_bestFit),
+        m_record(finder.m_actualPeak) {}
+
+  void Write() {
+    m_record.Set_ShiftMonoIsoMass(m_pattern.monoisotopicMassShift);
+    m_record.Set_Charge(m_pattern.charge);
+    m_record.Set_IsPSD(false);
+    WriteGaussian();
+    WriteWindow();
+    if (m_fit.tauEMG != 0.0) WriteTail();
+    WritePeaks();
+  }
+
+ private:
+  double InMass(double mass, double points) const {
+    double width = 0.0;
+    m_calibrator.IndexWidthToMass(mass, points, width);
+    return width;
+  }
+
+  void WritePosition(double position) {
+    m_record.Set_IndexIso(RoundedIndex(position));
+    m_record.Set_DoubleIndex(position);
+    m_record.Set_Mass(m_calibrator.DIndexToMass(position));
+  }
+
+  void WriteGaussian() {
+    // Where a weak pattern's first peak lies far above its group, the group is not to be believed.
+    constexpr double kWeak = 1e6, kFarAbove = 0.15;
+    double position = m_fit.position;
+    if (m_finder.m_runSettings.kind.choice == KirnKind::Choice::kByShift) {
+      m_record.Set_MzShift(m_fit.mzShift);
+      if (m_fit.amplitude < kWeak && m_fit.mzShift > kFarAbove)
+        position = m_calibrator.MassToDIndex(m_fit.massM1);
+    }
+    WritePosition(position);
+
+    const double mass = m_calibrator.DIndexToMass(m_fit.positionGaussian);
+    m_record.Set_MassMIso(mass);
+    m_record.Set_MassMIsoGaussian(mass);
+    m_record.Set_VarMassMIsoGaussian(InMass(mass, m_fit.sdPosition));
+    m_record.Set_VarMassMIso(m_record.VarMassMIsoGaussian);
+    m_record.Set_SigmaGaussian(InMass(mass, m_fit.sigma));
+    m_record.Set_Sigma(m_record.SigmaGaussian);
+    m_record.Set_VarSigmaGaussian(InMass(mass, m_fit.sdSigma));
+    m_record.Set_VarSigma(m_record.VarSigmaGaussian);
+
+    const std::vector<double>& heights = m_pattern.intensitiesTheory;
+    m_record.Set_IntensityMIso(m_fit.amplitude);
+    m_record.Set_Intensity(m_fit.amplitude * heights[m_pattern.indexMostIntensiveTheoryPeak] /
+                           heights[0]);
+    m_record.Set_Width(m_fit.width);
+    m_record.Set_Resolution(m_fit.resolution);
+    m_record.Set_AreaPattern(m_fit.area);
+    m_record.Set_Chi2(m_fit.chi2);
+  }
+
+  void WriteWindow() {
+    m_record.Set_StartIndexPattern(m_fit.startIndex);
+    m_record.Set_EndIndexPattern(m_fit.startIndex + m_fit.numPoints - 1);
+    m_record.Set_StartMassPattern(m_calibrator.DIndexToMass(m_record.StartIndexPattern));
+    m_record.Set_EndMassPattern(m_calibrator.DIndexToMass(m_record.EndIndexPattern));
+    m_record.PatternProfile.assign(m_fit.fitCurve.begin(),
+                                   m_fit.fitCurve.begin() + m_fit.numPoints);
+    m_record.m_bPatternProfile = true;
+
+    const int top =
+        m_calibrator.MassToIndex(m_pattern.massesTheory[m_pattern.indexMostIntensiveTheoryPeak]);
+    m_record.Set_BaselinePattern(m_finder.m_abInitioBaseline.Baseline()[top]);
+    m_record.Set_SNRatio(std::max(std::ranges::max(m_record.PatternProfile), 0.0) /
+                         (*m_data.m_pAverageDeviations)[top]);
+    m_record.Set_AveAbsDev(m_fit.noise);
+    m_record.Set_ACSNRatio(m_data.ACSNRatio);
+  }
+
+  // The fit with tails takes over, and the mass becomes that of the maximum.
+  void WriteTail() {
+    WritePosition(m_fit.positionEMG);
+    const double centre = m_record.m_dMass;
+    m_record.Set_IndexIsoEMG(m_record.IndexIso);
+    m_record.Set_MassMIsoEMG(centre);
+    m_record.Set_VarMassMIsoEMG(InMass(centre, m_fit.sdPositionEMG));
+    m_record.Set_VarMassMIso(m_record.VarMassMIsoEMG);
+    m_record.Set_SigmaEMG(InMass(centre, m_fit.sigmaEMG));
+    m_record.Set_VarSigmaEMG(InMass(centre, m_fit.sdSigmaEMG));
+    m_record.Set_VarTauEMG(InMass(centre, m_fit.sdTauEMG));
+    m_record.Set_IntensityMIsoEMG(m_fit.amplitudeEMG);
+    m_record.Set_IntensityMIso(m_fit.amplitudeEMG);
+    m_record.Set_AreaPatternEMG(m_fit.areaEMG);
+    m_record.Set_AreaPattern(m_fit.areaEMG);
+    m_record.Set_Chi2EMG(m_fit.chi2EMG);
+    m_record.Set_Chi2(m_fit.chi2EMG);
+
+    const double tau = InMass(centre, m_fit.tauEMG);
+    double top = 0.0, height = 0.0, width = 0.0;
+    CSpectrumFunction shape;
+    shape.EMGCharacteristics(top, height, width, centre, m_record.SigmaEMG, tau,
+                             m_fit.amplitudeEMG);
+    if (shape.GetErrorCode() == CQTXError::QTX_OK) {
+      m_record.Set_TauEMG(tau);
+      m_record.Set_Mass(top);
+      m_record.Set_Width(width);
+      m_record.Set_Sigma(width * kRoughSigmaOfWidth);
+      m_record.Set_Resolution(top / width);
+    }
+    m_record.Set_MassMIso(m_record.m_dMass);
+    // For tailed peaks this tells how their width compares with that of the Gaussian fit.
+    m_record.Set_VarSigma(m_record.Sigma / InMass(m_record.m_dMass, m_fit.sigma));
+  }
+
+  void WritePeaks() {
+    constexpr double kReachInWidths = 2.5;
+    const bool isIonTrap = m_data.m_nFitModel == CKirnInputData::FIT_ION_TRAP;
+    const double origin = m_record.m_bTauEMG ? m_record.MassMIsoEMG
+                          : isIonTrap        ? m_fit.massGroup
+                                             : m_record.MassMIso;
+    std::vector<double> masses = m_pattern.massesTheory, heights = m_pattern.intensitiesTheory;
+    for (double& mass : masses) mass = origin + (mass - m_pattern.massesTheory[0]);
+    if (isIonTrap) masses[0] = m_fit.massM1;
+
+    double sum = 0.0, moment = 0.0;
+    for (std::size_t k = 0; k < masses.size(); ++k) {
+      sum += heights[k];
+      moment += heights[k] * masses[k];
+      heights[k] *= m_record.m_dIntensity;
+    }
+    m_record.Set_NumPeaksPattern(static_cast<int>(masses.size()));
+    m_record.Set_MassesPattern(masses);
+    m_record.Set_IntensitiesPattern(heights);
+    m_record.Set_MassCentroid(moment / sum + m_record.TauEMG);
+    m_record.Set_LimitedStartIndexPattern(
+        m_calibrator.MassToIndex(masses.front() - kReachInWidths * m_record.m_dWidth));
+    m_record.Set_LimitedEndIndexPattern(
+        m_calibrator.MassToIndex(masses.back() + kReachInWidths * m_record.m_dWidth));
+  }
+
+  const CKirnFinderImp& m_finder;
+  const CKirnInputData& m_data;
+  const CCalibrator& m_calibrator;
+  const tagKirnPattern& m_pattern;
+  const tagKirnPatternFit& m_fit;
+  tagKirnFinderResult& m_record;
+};
+
+}  // namespace
+
+int CKirnP_PeakFit::Do_PeakFit(CKirnFinderImp* finder) {
+  CKirnInputData& data = *finder->InputData;
+  if (data.patterns.empty()) return CQTXError::QTX_OK;
+  SetWidthRules(finder->m_runSettings.kind, data);
+
+  m_fits.resize(data.patterns.size());
+  for (int i = 0; i < std::ssize(m_fits); ++i) {
+    data.iActualWorkingPattern = i;
+    const int error = m_MrqKirn.KirnPattern(&data, &m_fits[i]);
+    if (error != CQTXError::QTX_OK) return error;
+  }
+  data.iActualWorkingPattern = ChooseFit(*finder);
+  finder->m_bestFit = m_fits[data.iActualWorkingPattern];
+  data.patterns.front() = data.WorkingPattern();
+  RecordWriter(*finder).Write();
+  return data.m_pCalibrator->GetCalibrationError();
+}
+
+int CKirnP_PeakFit::ChooseFit(CKirnFinderImp& finder) const {
+  const CKirnInputData& data = *finder.InputData;
+  tagKirnFinderResult& record = finder.m_actualPeak;
+  std::vector<ChargeEvidence> charges;
+  for (std::size_t i = 0; i < m_fits.size(); ++i) {
+    const tagKirnPatternFit& fit = m_fits[i];
+    const tagKirnPattern& pattern = data.patterns[i];
+    charges.push_back({fit.tauEMG != 0.0 ? fit.chi2EMG : fit.chi2, pattern.localScore,
+                       pattern.globalScore, fit.mzShift,
+                       data.m_pCalibrator->DIndexToMass(fit.position) * pattern.charge});
+  }
+
+  ChargeChoice choice;
+  if (finder.m_runSettings.kind.choice == KirnKind::Choice::kByMass) {
+    choice = SelectPatternByMass(charges);
+  } else if (finder.m_runSettings.kind.choice == KirnKind::Choice::kByShift) {
+    const ChargeChoice fuzzy = SelectPatternFuzzy(charges);
+    record.Set_ChargeFuzzy(data.patterns[fuzzy.index].charge);
+    record.Set_TrustChargeFuzzy(fuzzy.isTrusted);
+    choice = SelectPatternByShift(charges);
+  }
+  record.Set_TrustCharge(choice.isTrusted);
+  return choice.index;
+}
+
+}  // namespace ZELM::QTX

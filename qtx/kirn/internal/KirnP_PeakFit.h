@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/kirn/internal/KirnImpParameter.h"
+#include "qtx/kirn/internal/fit/MrqKirn.h"
+
+namespace ZELM::QTX {
+
+// Step 4: fits the pattern of each charge in question, chooses one, and writes the record of the
+// candidate from it.
+class CKirnP_PeakFit : public CKirnImpParameter {
+ public:
+  CKirnP_PeakFit() : CKirnImpParameter(4) {}
+  E_PARAMETER_CLASSES GetClassID() const override { return KIRN_PEAK_FIT_STEP; }
+
+  // Ends with the code of the first fit that fails.
+  int Do_PeakFit(CKirnFinderImp* finder) override;
+
+ private:
+  int ChooseFit(CKirnFinderImp& finder) const;
+
+  CMrqKirn m_MrqKirn;
+  std::vector<tagKirnPatternFit> m_fits;  // one for each pattern
+};
+
+}  // namespace ZELM::QTX

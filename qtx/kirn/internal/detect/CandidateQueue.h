@@ -1,0 +1,35 @@
+#pragma once
+
+#include "qtx/kirn/KirnRecord.h"
+#include "qtx/kirn/internal/KirnSettings.h"
+
+namespace ZELM::QTX::internal {
+
+// Hands out the measured peaks, strongest first, and keeps the books of what has been explained in
+// the residual intensities and the working peaks of the data.
+class CandidateQueue {
+ public:
+  // Takes the regions out of the residual intensities that exceed the maximum intensity.
+  CandidateQueue(CKirnInputData& data, const KirnSettings& settings);
+
+  // Makes the strongest peak that stands out of the noise the candidate of the data. False when
+  // none is left. No peak is handed out more than four times in a row.
+  bool FindMostIntensivePeak();
+
+  // One of these follows: subtracts the pattern that was accepted for the candidate, or clears the
+  // surroundings of a candidate that came to nothing.
+  void CorrectPeakIntensities(const tagKirnFinderResult& record);
+  void ClearPeakRange();
+
+ private:
+  void ClearSaturatedRegions();
+  bool IsExhausted(int peak);
+  bool StandsOut(int point, double threshold) const;
+
+  CKirnInputData& m_data;
+  const KirnSettings& m_settings;
+  int m_lastMostIntensivePeak = 0;
+  int m_repetitions = 0;
+};
+
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,114 @@
+#include "qtx/kirn/internal/search/TheoreticalPatterns.h"
+
+#include <cmath>
+
+#include "qtx/chemistry/SumFormulaConversion.h"
+#include "qtx/chemistry/SumFormulaProperties.h"
+#include "qtx/isotopes/internal/IsoDist.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+constexpr double kEndOfPolynomials = 4000.0;  // in Da
+constexpr std::size_t kMostKnownPatterns = 20000;
+
+// The distance from the candidate to its neighbours, as far as that can be one of isotopes.
+double MeasureIsotopeDistance(const KirnPeakList& peaks, int i, double greatest) {
+  constexpr double kLeast = 0.9, kUsual = 1.1;
+  const auto isPlausible = [&](double distance) {
+    return kLeast <= distance && distance <= greatest;
+  };
+  const double above = i + 1 < peaks.Size() ? peaks[i + 1].mass - peaks[i].mass : NAN;
+  const double below = i > 0 && peaks[i - 1].intensity > 0.2 * peaks[i].intensity
+                           ? peaks[i].mass - peaks[i - 1].mass
+                           : NAN;
+  if (isPlausible(above) != isPlausible(below)) return isPlausible(above) ? above : below;
+  const double mean = 0.5 * (above + below);
+  return isPlausible(mean) ? mean : kUsual;
+}
+
+}  // namespace
+
+int TheoreticalPatterns::SetBuildingBlock(const boost::shared_ptr<CPerioTab>& table,
+                                          const std::string& blockFormula,
+                                          const std::string& additionalFormula,
+                                          double isoDistLevel) {
+  constexpr double kSameMass = 0.0001;
+  if (table != m_table || isoDistLevel != m_dIsoDistLevel) m_known.clear();
+  m_table = table;
+  m_dIsoDistLevel = isoDistLevel;
+  const CBuildingBlock& block = m_BldBlock.emplace(table, blockFormula, additionalFormula);
+  const CBuildingBlock averagine(table);
+  m_bUsePeptideBldBlock =
+      std::abs(block.GetBlockMass() - averagine.GetBlockMass()) < kSameMass &&
+      std::abs(block.GetAveBlockMass() - averagine.GetAveBlockMass()) < kSameMass;
+  const bool isUsable = block.GetStatus() == CQTXError::QTX_OK && block.GetBlockMass() > 0.0;
+  return isUsable ? CQTXError::QTX_OK : CQTXError::STOECHIOMETRY_PARSE;
+}
+
+int TheoreticalPatterns::CalcIsotopicPattern(CKirnInputData& data, const KirnSettings& settings,
+                                             double mz) {
+  double stretch = 0.0;
+  data.m_dIsotopeDistance = 1.0;
+  if (settings.kind.IsFragmentSpectrum()) {
+    data.m_dIsotopeDistance = MeasureIsotopeDistance(data.peaks, data.peakIndexFirstOfSeries,
+                                                     settings.maxIsotopeDistance);
+    stretch = data.m_dIsotopeDistance - CKirnInputData::kNominalIsotopeDistance;
+  }
+
+  for (tagKirnPattern& pattern : data.patterns) {
+    if (m_bUsePeptideBldBlock && pattern.charge * mz < kEndOfPolynomials) {
+      FromPolynomials(mz, pattern);
+    } else {
+      FromFormula(mz, pattern);
+    }
+    std::vector<double>& masses = pattern.massesTheory;
+    if (masses.empty()) return CQTXError::KIRN_KIRNPEAK_NUMMASS;
+    const double first = masses.front();
+    for (std::size_t k = 0; k < masses.size(); ++k)
+      masses[k] = mz + (masses[k] - first) + k * stretch;
+  }
+  return CQTXError::QTX_OK;
+}
+
+void TheoreticalPatterns::FromPolynomials(double mz, tagKirnPattern& pattern) {
+  m_PolynomialModel.CalculatePattern(mz, pattern.charge, m_dIsoDistLevel);
+  m_PolynomialModel.GetMasses(pattern.massesTheory);
+  m_PolynomialModel.GetIntensities(pattern.intensitiesTheory);
+  pattern.indexMostIntensiveTheoryPeak = m_PolynomialModel.GetIndexOfLargestPeak();
+  pattern.monoisotopicMassShift = 0.0;
+}
+
+void TheoreticalPatterns::FromFormula(double mz, tagKirnPattern& pattern) {
+  if (m_known.size() >= kMostKnownPatterns) m_known.clear();
+  m_BldBlock->CalcCompositionForMass(pattern.charge * mz, true);
+  const auto [entry, isNew] =
+      m_known.try_emplace({m_BldBlock->GetCompStringTotal(true), pattern.charge});
+  tagKirnPattern& known = entry->second;
+  if (isNew) known = PatternOf(entry->first.first, pattern.charge);
+  pattern.massesTheory = known.massesTheory;
+  pattern.intensitiesTheory = known.intensitiesTheory;
+  pattern.indexMostIntensiveTheoryPeak = known.indexMostIntensiveTheoryPeak;
+  pattern.monoisotopicMassShift = known.monoisotopicMassShift;
+}
+
+tagKirnPattern TheoreticalPatterns::PatternOf(const std::string& formula, int charge) const {
+  tagKirnPattern pattern;
+  AC composition;
+  CIsoDist distribution(&composition, charge);
+  if (CSumFormulaConversion().ParseFormula(composition, m_table, formula,
+                                           SUMFORMULA::CHEMICAL_FORMULA) != CQTXError::QTX_OK ||
+      distribution.CalculateNominal(m_dIsoDistLevel) != CQTXError::QTX_OK ||
+      distribution.Lines().masses.empty()) {
+    return pattern;
+  }
+  distribution.GetMasses(pattern.massesTheory);
+  distribution.GetIntensities(pattern.intensitiesTheory);
+  pattern.indexMostIntensiveTheoryPeak = static_cast<int>(distribution.GetIndexOfLargestPeak());
+  pattern.monoisotopicMassShift =
+      CSumFormulaProperties().MostProbMolecularWeight(composition) / charge -
+      pattern.massesTheory.front();
+  return pattern;
+}
+
+}  // namespace ZELM::QTX::internal
