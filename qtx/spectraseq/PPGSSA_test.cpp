@@ -2,10 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <sstream>
 
+#include "qtx/calibration/TOF2CalibrationConstants.h"
 #include "qtx/recalibration/KWBPolynomial.h"
+#include "qtx/spectraseq/SpectraSeqAccess.h"
+#include "qtx/spectraseq/VectorSSA.h"
 #include "qtx/testing/CalibrantSpots.h"
+#include "qtx/testing/IsotopePatterns.h"
 #include "qtx/testing/ScratchFolder.h"
 
 namespace ZELM::QTX {
@@ -76,6 +81,36 @@ TEST_F(PPGSpots, GiveThePolynomialByTheirPeakFiles) {
       generator.Generate(CKWBPolynomial::BRIMMEL_FEW_SIGNALS, ".", "", "0_", "1", 400.0, message),
       CQTXError::QTX_OK);
   EXPECT_LT(LargestErrorUnder(generator.Get_KWBData()), 1.0);
+}
+
+TEST_F(PPGSpots, GiveThePolynomialByTheirProfiles) {
+  const CCalibrator calibrator(CTOF2CalibrationConstants(kSpotConstants, 0.0, 0.0));
+  Vector x, y;
+  calibrator.IndexToMass(0, calibrator.MassToIndex(1350.0), x);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(100.0, 2.0);
+  for (std::size_t i = 0; i < x.size(); ++i) y.push_back(noise(random));
+  for (int units = 12; units <= 22; ++units) {
+    LineList pattern =
+        PatternOf("C" + std::to_string(3 * units) + "H" + std::to_string(6 * units + 2) + "O" +
+                      std::to_string(units + 1) + "Na",
+                  1);
+    for (double& mass : pattern.masses) mass = calibrator.RawToMass(SpotFlightTime(mass, 1));
+    AddProfile(pattern, 5000.0, 10000.0, x, y);
+  }
+  CVectorSSA profiles(ISpectraSeqAccess::PROFILE_SPECTRUM);
+  profiles.Add_Spectrum(0.0, x, y, calibrator);
+  CSpectraSeqAccess spots(&profiles, nullptr);
+  spots.Initialize(0);
+
+  ASSERT_EQ(generator.GenerateFromSSA(CKWBPolynomial::BRIMMEL_FEW_SIGNALS, spots, 0.0, message),
+            CQTXError::QTX_OK);
+  EXPECT_LT(generator.Get_MeanSpotError(), 1.0);
+  double low = 0.0, high = 0.0;
+  unsigned int order = 0;
+  generator.Get_KWBPolynomial(low, high, order, y);
+  EXPECT_NEAR(low, kPolypropyleneGlycol.Member(12), 1.1);
+  EXPECT_NEAR(high, kPolypropyleneGlycol.Member(22), 1.1);
 }
 
 }  // namespace
