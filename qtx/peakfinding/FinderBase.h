@@ -24,7 +24,7 @@ class CFinderBaseImp;
 //   finder.GetResult(peaks, error);
 //
 // Each finder takes the parameter class of its own alone, keeps a copy, and may run any number of
-// times. The error is 1 (QTX_OK) on success. So far there is SUM_PEAK_FINDER alone; every other one
+// times. The error is 1 (QTX_OK) on success. An identifier that has no finder
 // answers QTX_NO_IMPLEMENTATION. Exceptions reach the caller. Copies are independent. A finder
 // belongs to one thread at a time.
 class CFinderBase {

@@ -3,7 +3,11 @@
 #include "qtx/foundation/internal/Strategy.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/internal/CorrEnhPeakFinderImp.h"
 #include "qtx/peakfinding/internal/FinderBaseImp.h"
+#include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderImp.h"
+#include "qtx/peakfinding/internal/murvek/MurvekFinderImp.h"
+#include "qtx/peakfinding/internal/standard/StandardFinderImp.h"
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
 
 namespace ZELM::QTX {
@@ -15,6 +19,10 @@ namespace {
 constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {
     MakeRow<CFinderBaseImp, CSumPeakFinderImp>(CFinderBase::SUM_PEAK_FINDER),
     MakeRow<CFinderBaseImp, CKirnFinderImp>(CFinderBase::KIRN_FINDER),
+    MakeRow<CFinderBaseImp, CStandardFinderImp>(CFinderBase::STANDARD_FINDER),
+    MakeRow<CFinderBaseImp, CEnhSumPeakFinderImp>(CFinderBase::ENH_SUM_PEAK_FINDER),
+    MakeRow<CFinderBaseImp, CMurvekFinderImp>(CFinderBase::MURVEK_FINDER),
+    MakeRow<CFinderBaseImp, CCorrEnhPeakFinderImp>(CFinderBase::CORR_ENH_PEAK_FINDER),
 };
 
 }  // namespace

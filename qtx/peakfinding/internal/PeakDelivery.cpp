@@ -73,4 +73,15 @@ bool DeliverPeaks(const CSumPeakFinderResult& peaks, int first, int last, CResul
   }
 }
 
+bool DeliverPeaks(const CPeakFinderResult& peaks, CResult& result) {
+  if (auto* records = AsExactly<CPeakFinderResult>(result)) {
+    *records = peaks;
+  } else if (auto* columns = AsExactly<CSumPeakFinderResult>(result)) {
+    *columns = peaks;
+  } else {
+    return false;
+  }
+  return true;
+}
+
 }  // namespace ZELM::QTX::internal

@@ -15,5 +15,7 @@ void CopyPeaks(const CSumPeakFinderResult& peaks, int first, int last,
 // The same for whichever kind of list a caller brings. False for any other result, which stays as
 // it is.
 bool DeliverPeaks(const CSumPeakFinderResult& peaks, int first, int last, CResult& result);
+// The same for all peaks of a finder that keeps records.
+bool DeliverPeaks(const CPeakFinderResult& peaks, CResult& result);
 
 }  // namespace ZELM::QTX::internal

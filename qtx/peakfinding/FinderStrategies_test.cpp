@@ -1,0 +1,156 @@
+// What all finders of plain peaks have in common, through the facade.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <random>
+
+#include "qtx/filters/BaseLineResult.h"
+#include "qtx/peakfinding/CorrEnhPeakFinderParameter.h"
+#include "qtx/peakfinding/EnhSumPeakFinderParameter.h"
+#include "qtx/peakfinding/MurvekPeakFinderParameter.h"
+#include "qtx/peakfinding/StandardFinderParameter.h"
+#include "qtx/peakfinding/SumPeakFinderParameter.h"
+#include "qtx/peakfinding/SumPeakFinderResult.h"
+#include "qtx/testing/PeakSearch.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace peak_search;
+using ::testing::IsEmpty;
+
+constexpr double kSigma = 0.06;
+
+template <class Parameter>
+std::shared_ptr<CBaseFinderParameter> MakeSettings() {
+  auto settings = std::make_shared<Parameter>(Settings<Parameter>(kSigma));
+  settings->Set_Noise(3.0);
+  return settings;
+}
+
+struct Finder {
+  const char* name;
+  CFinderBase::STRATEGY_ID id;
+  std::shared_ptr<CBaseFinderParameter> (*settings)();
+  int missed, invented;  // at most, of the peaks in noise
+  double massError = kStep, heightError = 10.0;
+};
+
+class EveryFinder : public ::testing::TestWithParam<Finder> {
+ protected:
+  CFinderBase finder = MakeFinder(GetParam().id, *GetParam().settings());
+  int error = CQTXError::QTX_OK;
+};
+
+INSTANTIATE_TEST_SUITE_P(, EveryFinder,
+                         ::testing::Values(Finder{"Standard", CFinderBase::STANDARD_FINDER,
+                                                  MakeSettings<CStandardFinderParameter>, 0, 0},
+                                           Finder{"Sum", CFinderBase::SUM_PEAK_FINDER,
+                                                  MakeSettings<CSumPeakFinderParameter>, 0, 0},
+                                           Finder{"Enhanced", CFinderBase::ENH_SUM_PEAK_FINDER,
+                                                  MakeSettings<CEnhSumPeakFinderParameter>, 0, 0},
+                                           Finder{"Murvek", CFinderBase::MURVEK_FINDER,
+                                                  MakeSettings<CMurvekPeakFinderParameter>, 0, 0},
+                                           Finder{"Correlation", CFinderBase::CORR_ENH_PEAK_FINDER,
+                                                  MakeSettings<CCorrEnhPeakFinderParameter>, 1, 0,
+                                                  kSigma, 200.0}),
+                         [](const auto& info) { return info.param.name; });
+
+TEST_P(EveryFinder, FindsPeaksInNoise) {
+  std::vector<Gaussian> truth;
+  for (int i = 0; i < 20; ++i)
+    truth.push_back({1002.0 + 2.3013 * i, kSigma, 20.0 + 15.0 * (i * 7 % 20)});
+  std::vector<double> y = Spectrum(truth, 5000);
+  std::mt19937 random(3);
+  std::normal_distribution<double> noise;
+  for (double& intensity : y) intensity += noise(random);
+
+  const Peaks peaks = Detect(finder, y);
+  const int found = std::ranges::count_if(truth, [&](const Gaussian& peak) {
+    return std::ranges::any_of(
+        peaks, [&](const auto& p) { return std::abs(p.m_dMass - peak.centre) < 0.03; });
+  });
+  EXPECT_LE(std::ssize(truth) - found, GetParam().missed);
+  EXPECT_LE(std::ssize(peaks) - found, GetParam().invented);
+}
+
+TEST_P(EveryFinder, FindsAPeakOnceWhereverItLies) {
+  for (double mass = 1001.0; mass < 1005.0; mass += 0.0731) {
+    const Peaks peaks = Detect(finder, Spectrum({{mass, kSigma, 500.0}}, 600));
+    ASSERT_EQ(peaks.size(), 1u) << mass;
+    EXPECT_NEAR(peaks[0].m_dMass, mass, GetParam().massError);
+    EXPECT_NEAR(peaks[0].m_dIntensity, 500.0, GetParam().heightError);
+  }
+}
+
+TEST_P(EveryFinder, AnswersPointsFromThePreparedSpectrumAlsoAsACopy) {
+  CSumPeakFinderResult found;
+  for (const double mass : {1003.0, 1006.0}) {
+    std::vector<double> y = Spectrum({{mass, kSigma, 500.0}, {1008.0, kSigma, 800.0}});
+    finder.PreparePointDetect(nullptr, &y, error);
+    ASSERT_TRUE(finder.PointDetect(mass + 0.05, found, error));
+    ASSERT_EQ(found.Size(), 1);
+    EXPECT_NEAR(found.m_dMass[0], mass, GetParam().massError);
+  }
+  const double height = found.m_dIntensity[0];
+  CFinderBase copy = finder;
+  finder = CFinderBase(GetParam().id);
+  copy.SetParameter(*GetParam().settings(), error);
+  ASSERT_TRUE(copy.PointDetect(1006.0, found, error));
+  EXPECT_EQ(found.m_dIntensity[0], height);
+  EXPECT_FALSE(copy.PointDetect(500.0, found, error));
+  EXPECT_EQ(error, CQTXError::QTX_OK);
+  EXPECT_EQ(Detect(copy, Spectrum({{1001.0, kSigma, 500.0}, {1009.0, kSigma, 500.0}})).size(), 2u);
+}
+
+TEST_P(EveryFinder, BearsShortAndBrokenSpectra) {
+  for (const int size : {0, 1, 2, 3, 7, 30}) {
+    std::vector<double> y(size, 0.0);
+    finder.Detect(nullptr, &y, error);
+    EXPECT_THAT(PeaksOf(finder), IsEmpty()) << size;
+  }
+  for (const double broken : {std::nan(""), std::numeric_limits<double>::infinity(), 1e308}) {
+    std::vector<double> y = Spectrum({{1003.0, kSigma, 500.0}, {1007.0, kSigma, 500.0}});
+    y[0] = y[100] = y[302] = broken;
+    finder.Detect(nullptr, &y, error);
+  }
+  EXPECT_EQ(Detect(finder, Spectrum({{1003.0, kSigma, 500.0}})).size(), 1u);
+}
+
+TEST_P(EveryFinder, RefusesForeignClasses) {
+  finder.SetParameter(CMedianBaseLineParameter(), error);
+  EXPECT_NE(error, CQTXError::QTX_OK);
+  ASSERT_EQ(Detect(finder, Spectrum({{1003.0, kSigma, 500.0}})).size(), 1u);
+  CBaseLineResult other;
+  finder.GetResult(other, error);
+  EXPECT_NE(error, CQTXError::QTX_OK);
+}
+
+TEST(CorrEnhPeakFinder, ReadsHeightsFromTheSignalThatIsAskedFor) {
+  auto settings = Settings<CCorrEnhPeakFinderParameter>(kSigma);
+  settings.Set_EnhancedIntensity(true);
+  CFinderBase finder = MakeFinder(CFinderBase::CORR_ENH_PEAK_FINDER, settings);
+  std::vector<double> y = Spectrum({{1003.0, kSigma, 500.0}}), tooFewMasses(3);
+  int error;
+  finder.Detect(&tooFewMasses, &y, error);
+  ASSERT_EQ(PeaksOf(finder).size(), 1u);
+  EXPECT_NEAR(PeaksOf(finder)[0].m_dIntensity, y[300], 0.05 * y[300]);
+  EXPECT_GT(std::abs(y[300] - 500.0), 100.0);
+
+  // Its own settings outlast those of another finder.
+  static_cast<CBaseFinderParameter&>(settings) = CSumPeakFinderParameter();
+  bool isEnhanced = false;
+  EXPECT_TRUE(settings.Get_EnhancedIntensity(isEnhanced) && isEnhanced);
+  finder.SetParameter(settings, error);
+  finder.Detect(nullptr, &y, error);
+  EXPECT_EQ(error, CQTXError::CORRENHPEAKFINDER_NOCALIB);
+
+  CFilterBase::E_FilterMode mode;
+  EXPECT_FALSE(settings.Set_ChemicalNoiseFilterStrategy(CFilterBase::GAUSS_SMOOTHING));
+  EXPECT_FALSE(settings.Get_ChemicalNoiseFilterStrategy(mode));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX

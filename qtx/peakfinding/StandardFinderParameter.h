@@ -1,0 +1,51 @@
+#pragma once
+
+#include "qtx/peakfinding/Area.h"
+#include "qtx/peakfinding/BaseFinderParameter.h"
+
+namespace ZELM::QTX {
+
+// Settings of the standard finder, which looks for the places where the smoothed slope of a
+// spectrum turns downward. It takes masses from x and so needs no calibrator, and it leaves the
+// intensities as they are. It smooths over the summation width, else over 0.7 peak widths, else
+// over a width that it measures.
+//
+// Only with a calibrator does it subtract a baseline and use a given noise, or that of the
+// baseline. Otherwise it estimates the noise itself. Its peaks come in descending order of mass,
+// and have no indices but those of their limits.
+class CStandardFinderParameter
+    : public internal::ParameterKind<CStandardFinderParameter, CBaseFinderParameter,
+                                     CParameter::STANDARD_FINDER_PARAMETER> {
+ public:
+  // Any other number finds nothing.
+  enum E_ALGORITHM : unsigned int {
+    MAXIMA = 0,
+    CENTROIDS = 1,  // above CentroidPercent; of overlapping peaks together, if the settings say so
+    MAXIMA_WITHOUT_AREAS = 3,
+  };
+
+  static constexpr unsigned int kDefaultPeakDetectionAlgorithm = MAXIMA;
+  static constexpr CArea::ENUM_LEVELBASELINE kDefaultAreaBaseline = CArea::LEVELS_AT_LIMITS;
+  static constexpr double kDefaultCentroidPercent = 80.0;
+
+  using ParameterKind::operator=;
+
+  void Set_PeakDetectionAlgorithm(unsigned int algorithm) { m_own.algorithm.Set(algorithm); }
+  bool Get_PeakDetectionAlgorithm(unsigned int& algorithm) const {
+    return m_own.algorithm.Get(algorithm);
+  }
+
+  // The baseline under each peak, for its area.
+  void Set_AreaBaseline(CArea::ENUM_LEVELBASELINE rule) { m_own.areaBaseline.Set(rule); }
+  bool Get_AreaBaseline(CArea::ENUM_LEVELBASELINE& rule) const {
+    return m_own.areaBaseline.Get(rule);
+  }
+
+ private:
+  struct {
+    internal::Setting<unsigned int> algorithm;
+    internal::Setting<CArea::ENUM_LEVELBASELINE> areaBaseline;
+  } m_own;
+};
+
+}  // namespace ZELM::QTX

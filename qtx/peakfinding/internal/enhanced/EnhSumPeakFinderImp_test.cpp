@@ -1,0 +1,86 @@
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+#include "qtx/peakfinding/internal/enhanced/EnhSumPeakModel.h"
+#include "qtx/testing/PeakSearch.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace peak_search;
+using Parameter = CEnhSumPeakFinderParameter;
+constexpr auto kEnhanced = CFinderBase::ENH_SUM_PEAK_FINDER;
+
+TEST(EnhSumPeakFinder, GivesBackGaussians) {
+  for (const double sigma : {0.04, 0.06, 0.1}) {
+    for (const double fraction : {0.0, 0.1, 0.25, 0.5, 0.8}) {
+      SCOPED_TRACE(testing::Message() << sigma << " " << fraction);
+      const Peaks peaks = Detect(kEnhanced, Settings<Parameter>(sigma),
+                                 Spectrum({{1003.0 + fraction * kStep, sigma, 1000.0}}));
+      ASSERT_EQ(peaks.size(), 1u);
+      EXPECT_NEAR(peaks[0].m_dDoubleIndex, 300.0 + fraction, fraction == 0.0 ? 1e-6 : 0.01);
+      EXPECT_NEAR(peaks[0].m_dIntensity, 1000.0, fraction == 0.0 ? 1e-4 : 6.0);
+    }
+  }
+}
+
+TEST(EnhSumPeakFinder, UncoversAPeakOnTheFlankOfAnother) {
+  const std::vector<double> y = Spectrum({{1003.0, 0.04, 1000.0}, {1003.08, 0.04, 300.0}});
+  ASSERT_TRUE(std::is_sorted(y.rbegin(), y.rend() - 302));  // it has no maximum of its own
+  auto settings = Settings<Parameter>(0.04);
+  settings.Set_PeakDistance(0.08);
+  const Peaks peaks = Detect(kEnhanced, settings, y);
+  ASSERT_EQ(peaks.size(), 2u);
+  EXPECT_NEAR(peaks[0].m_dMass, 1003.0, 1e-4);
+  EXPECT_NEAR(peaks[0].m_dIntensity, 1000.0, 1.0);
+  EXPECT_NEAR(peaks[1].m_dMass, 1003.08, 0.003);
+  EXPECT_NEAR(peaks[1].m_dIntensity, 300.0, 10.0);
+}
+
+TEST(EnhSumPeakFinder, ListsAPeakOnceWhereSegmentsMeet) {
+  auto settings = Settings<Parameter>(0.04);
+  settings.Set_VaryingPeakWidth(0.094, 0.0944, 4);
+  CFinderBase finder = MakeFinder(kEnhanced, settings);
+  for (double mass = 1000.6; mass < 1005.4; mass += 0.0131) {
+    const Peaks peaks = Detect(finder, Spectrum({{mass, 0.04, 100.0}}, 600));
+    ASSERT_EQ(peaks.size(), 1u) << mass;
+    EXPECT_NEAR(peaks[0].m_dMass, mass, 0.002);
+  }
+}
+
+TEST(EnhSumPeakFinder, FindsNothingInARangeWithoutData) {
+  for (const double start : {1009.95, 2000.0}) {
+    auto settings = Settings<Parameter>(0.04);
+    settings.Set_StartMass(start);
+    EXPECT_TRUE(Detect(kEnhanced, settings, Spectrum({{1003.0, 0.04, 100.0}})).empty());
+  }
+}
+
+TEST(EnhSumPeakFinder, ModelsTheSumsOfASampledGaussian) {
+  const std::vector<double> y = Spectrum({{1001.0, 0.09 / internal::kWidthOfSigma, 1.0}});
+  const CEnhSumPeakModelConstants model({Parameter(), 0.09, 1.0 / kStep, 1.0});
+  ASSERT_EQ(model.core.m_nSWidth, 7);
+  const auto sum = [&](int start) {
+    return std::accumulate(&y[100 + start], &y[107 + start], 0.0);
+  };
+  const auto pair = [&](int place) { return sum(place - 4) + sum(place - 3); };
+  const std::pair<double, double> constants[] = {
+      {model.pair, pair(0)},
+      {model.leftFlank, pair(-1)},
+      {model.rightFlank, pair(1)},
+      {model.tail[9], pair(9)},
+      {model.behind, sum(3)},
+      {model.forwardRatio, sum(4) / sum(3)},
+      {model.backwardRatio, sum(2) / sum(3)},
+      {model.edgeRatio, sum(-11) / sum(-4)},
+      {model.coreRatio, sum(-4) / sum(3)},
+      {model.edgeRatioAtDistance, sum(-16) / sum(-9)},
+      {model.coreRatioAtDistance, sum(-9) / sum(-2)},
+      {model.logRho, std::log(sum(-3) / sum(-4) * sum(3) / sum(4))},
+      {model.flankLimit, sum(-4) - sum(-12)}};
+  for (const auto& [constant, direct] : constants) EXPECT_NEAR(constant, direct, 1e-8);
+}
+
+}  // namespace
+}  // namespace ZELM::QTX

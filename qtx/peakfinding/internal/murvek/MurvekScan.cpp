@@ -1,0 +1,168 @@
+#include "qtx/peakfinding/internal/murvek/MurvekScan.h"
+
+#include <cmath>
+#include <optional>
+#include <span>
+
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/Centroid.h"
+#include "qtx/peakfinding/internal/PeakCentroid.h"
+#include "qtx/peakfinding/internal/SearchLimits.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+using Settings = CMurvekPeakFinderParameter;
+
+// Positions count from the first point of the range, until they go into a record.
+class Scan {
+ public:
+  Scan(std::span<const double> range, int first, const Settings& settings,
+       const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise)
+      : m_y(range), m_first(first), m_settings(settings), m_calibrator(calibrator), m_noise(noise) {
+    constexpr double kUsualDepth = 3.0;
+    m_depth = SettingOr(settings, &Settings::Get_ThreshSN, kUsualDepth) *
+              SettingOr(settings, &Settings::Get_MinMaxNoiseMultiplier,
+                        Settings::kDefaultMinMaxNoiseMultiplier);
+    m_usesCentroids = !SettingOr(settings, &Settings::Get_ApexCalculation, false) &&
+                      settings.Get_CentroidPercent(m_percent) && 0.0 <= m_percent &&
+                      m_percent <= 100.0;
+    if (m_usesCentroids) m_baseLevel = m_y[Lowest(0, Size())];
+  }
+
+  int Run(CPeakFinderResult& peaks) const {
+    std::optional<int> top = FindNextPeak(0);
+    int start = top ? Lowest(0, *top) : 0;
+    while (top) {
+      const PeakCentroid centre = m_usesCentroids ? CentroidAt(*top) : ApexAt(*top);
+      const std::optional<int> valley = FindNextValley(*top);
+      if (!valley && m_usesCentroids) {
+        return RecordPeak(centre, start, centre.rightCut, centre.rightHalf - start, peaks);
+      }
+      const int end = valley ? *valley : Lowest(*top, Size());
+      const int error = RecordPeak(centre, start, end, end - start, peaks);
+      if (error != CQTXError::QTX_OK || !valley) return error;
+      start = end;
+      top = FindNextPeak(end);
+    }
+    return CQTXError::QTX_OK;
+  }
+
+ private:
+  int Size() const { return static_cast<int>(m_y.size()); }
+  double DepthBefore(int i) const { return m_depth * m_noise.GetNoise(m_first + i - 1); }
+
+  // The first of the lowest points; `first` when there are none.
+  int Lowest(int first, int end) const {
+    return std::min_element(m_y.begin() + first, m_y.begin() + end, AscendingNaNLast()) -
+           m_y.begin();
+  }
+
+  // The last of the highest points before the signal has fallen far enough.
+  std::optional<int> FindNextPeak(int top) const {
+    for (int i = top + 1; i < Size(); ++i) {
+      if (m_y[i] >= m_y[top] || std::isnan(m_y[top])) top = i;
+      if (m_y[top] - m_y[i] > DepthBefore(i)) return top;
+    }
+    return std::nullopt;
+  }
+
+  // The first of the lowest points before the signal has risen far enough.
+  std::optional<int> FindNextValley(int valley) const {
+    for (int i = valley + 1; i < Size(); ++i) {
+      if (m_y[i] < m_y[valley]) valley = i;
+      if (m_y[i] - m_y[valley] > DepthBefore(i)) return valley;
+    }
+    return std::nullopt;
+  }
+
+  PeakCentroid PointAt(int top) const {
+    const double place = top;
+    return {place, m_y[top], place, place, place, place};
+  }
+
+  // The top of the parabola through a point and its neighbours.
+  PeakCentroid ApexAt(int top) const {
+    PeakCentroid apex = PointAt(top);
+    if (top == 0 || top == Size() - 1) return apex;
+    const double left = m_y[top - 1], right = m_y[top + 1];
+    const double curvature = left - 2.0 * apex.height + right;
+    if (!(left <= apex.height && right <= apex.height && std::isnormal(curvature))) return apex;
+    apex.position += (left - right) / (2.0 * curvature);
+    apex.height -= (left - right) * (left - right) / (8.0 * curvature);
+    return apex;
+  }
+
+  // That of an incomplete peak is its highest point.
+  PeakCentroid CentroidAt(int top) const {
+    constexpr int kReach = 500;
+    PeakCentroid c = PointAt(top);
+    int found = top;
+    const int status = CCentroid().StdCentroid(
+        m_y.data(), Size(), std::max(top - kReach, 0), top + std::min(kReach, Size() - 1 - top),
+        found, m_percent, c.position, c.height, c.leftCut, c.rightCut, c.leftHalf, c.rightHalf,
+        m_baseLevel, true, false, 0.0, nullptr,
+        SettingOr(m_settings, &Settings::Get_LimitCentroidWidthToCutoffWidth, false), false);
+    const bool isInside = 0.0 <= c.position && c.position <= Size() - 1;
+    return status == CQTXError::QTX_OK && isInside ? c : PointAt(top);
+  }
+
+  bool MeetsLimits(double height, double ratio) const {
+    return ratio >= SettingOr(m_settings, &Settings::Get_ThreshSN, 1.0) &&
+           height >= SettingOr(m_settings, &Settings::Get_MinimumIntensity, 0.0) &&
+           height <= SettingOr(m_settings, &Settings::Get_MaximumIntensity, 0x1p1023);
+  }
+
+  int RecordPeak(const PeakCentroid& centre, double start, double end, double width,
+                 CPeakFinderResult& peaks) const {
+    constexpr double kLeastDistance = 1.5;
+    const double position = m_first + centre.position;
+    const double ratio = centre.height / m_noise.GetNoise(RoundedIndex(position));
+    const auto isNear = [&](const tagPeakFinderResult& other) {
+      return std::abs(position - other.m_dDoubleIndex) < kLeastDistance;
+    };
+    const auto lastTwo = std::span(peaks.GetResultRef()).last(std::min(peaks.Size(), 2u));
+    if (!MeetsLimits(centre.height, ratio) || std::ranges::any_of(lastTwo, isNear)) {
+      return CQTXError::QTX_OK;
+    }
+
+    tagPeakFinderResult peak;
+    if (m_calibrator != nullptr) {
+      peak.Set_Mass(m_calibrator->DIndexToMass(position));
+      const int error = m_calibrator->IndexWidthToMass(peak.m_dMass, width, width);
+      if (error != CQTXError::QTX_OK) return error;
+    }
+    peak.Set_PeakIndex(RoundedIndex(position));
+    peak.Set_DoubleIndex(position);
+    peak.Set_Intensity(centre.height);
+    peak.Set_Width(width);
+    peak.Set_StartIdx(m_first + start);
+    peak.Set_EndIdx(m_first + end);
+    peak.Set_SNRatio(ratio);
+    peaks.push_back_PeakItem(peak);
+    return CQTXError::QTX_OK;
+  }
+
+  std::span<const double> m_y;
+  int m_first;
+  const Settings& m_settings;
+  const CCalibrator* m_calibrator;
+  const CBaseLineNoiseHandling& m_noise;
+  double m_depth;  // in units of the noise
+  bool m_usesCentroids;
+  double m_percent = 0.0;
+  double m_baseLevel = 0.0;
+};
+
+}  // namespace
+
+int ScanMaxima(const std::vector<double>& intensities, const Settings& settings,
+               const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise,
+               CPeakFinderResult& peaks) {
+  const auto [first, last] = SearchRange(settings, calibrator, intensities.size());
+  if (first >= last) return CQTXError::QTX_OK;
+  const auto range = std::span(intensities).subspan(first, last - first + 1);
+  return Scan(range, first, settings, calibrator, noise).Run(peaks);
+}
+
+}  // namespace ZELM::QTX::internal

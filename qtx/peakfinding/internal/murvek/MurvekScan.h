@@ -1,0 +1,18 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/peakfinding/MurvekPeakFinderParameter.h"
+#include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/peakfinding/internal/BaseLineNoiseHandling.h"
+
+namespace ZELM::QTX::internal {
+
+// Appends the maxima that stand out of the noise, each with the valleys beside it as its limits and
+// their distance as its width. The calibrator may be null. Returns QTX_OK or the calibrator's
+// error.
+int ScanMaxima(const std::vector<double>& intensities, const CMurvekPeakFinderParameter& settings,
+               const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise,
+               CPeakFinderResult& peaks);
+
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "qtx/peakfinding/StandardFinderParameter.h"
+#include "qtx/peakfinding/internal/BaseLineNoiseHandling.h"
+#include "qtx/peakfinding/internal/PeakCentroid.h"
+
+namespace ZELM::QTX {
+
+// A peak of the standard finder. Position and width are in the units of x.
+struct CMSPeakEntry {
+  int m_StartIdx = 0;
+  int m_EndIdx = 0;
+  int apex = 0;  // the higher of the two points between which the slope turns
+  double position = 0.0;
+  double intensity = 0.0;
+  double width = 0.0;
+  double area = 0.0;  // NaN when it cannot be integrated
+  double snRatio = 0.0;
+};
+using CMSPeakList = std::vector<CMSPeakEntry>;
+
+// The engine of the standard finder: a spectrum without its baseline, its smoothed slope and
+// curvature, and its noise. Once prepared, it can be searched any number of times.
+class CPeakFinder {
+ public:
+  using Settings = CStandardFinderParameter;
+
+  // Takes ascending positions and as many intensities. Returns QTX_OK or the error of the baseline.
+  // After that error, and for a spectrum too short to be smoothed, there is nothing to find.
+  int PrepareFind(std::vector<double> x, const std::vector<double>& y, const Settings& settings);
+
+  // The peaks between two masses, in ascending order. An end of 0 is that of the spectrum.
+  CMSPeakList FindPeaks(const Settings& settings, double startMass, double endMass) const;
+
+  const std::vector<double>& Positions() const { return m_x; }
+  const std::vector<double>& Intensities() const { return m_y; }
+  // The nearest point; 0 in an empty spectrum.
+  int FindIndex(double position) const;
+
+ private:
+  // PeakFinder.cpp
+  int Size() const { return static_cast<int>(m_x.size()); }
+  double PointsPerUnit() const { return (Size() - 1) / (m_x.back() - m_x.front()); }
+  void ChooseSmoothingWidth(const Settings& settings);
+  bool Differentiate(int width, const Settings& settings);
+  void CalcHistogramNoise(const Settings& settings);
+  double EstimatePeakWidth(int first, int last, double thresholdSN) const;
+  double NoiseAt(double position) const;
+  bool SlopeTurnsAt(int i) const { return m_slope[i - 1] > 0.0 && m_slope[i] <= 0.0; }
+  int EndOfFlank(int from, int last, int direction, double leastSlope) const;
+
+  // PeakFinder_Scan.cpp
+  std::optional<CMSPeakEntry> AnalyzeMaximum(int i, double noiseThreshold, double threshold,
+                                             double maximumIntensity) const;
+  double HalfHeightCrossing(int valley, int i, int direction, double height) const;
+  void Complete(const Settings& settings, CMSPeakEntry& peak, bool withArea) const;
+
+  // PeakFinder_Centroids.cpp
+  struct CentroidRules;
+  std::optional<internal::PeakCentroid> CentroidOf(int first, int last, int apex,
+                                                   const CentroidRules& rules) const;
+  void MoveTo(const internal::PeakCentroid& centroid, bool withWidth, CMSPeakEntry& peak) const;
+  void CentroidAlone(const Settings& settings, CMSPeakEntry& peak) const;
+  CMSPeakList MergeMultiplePeaks(const Settings& settings, const CMSPeakList& peaks) const;
+  CMSPeakList MergeMultiplePeaksWithValleys(const Settings& settings,
+                                            const CMSPeakList& peaks) const;
+
+  std::vector<double> m_x, m_y;
+  std::vector<double> m_slope, m_curvature;  // by the index; empty when there is nothing to find
+  double m_highest = 0.0;                    // before the baseline went
+  int m_smoothingWidth = 1;
+  std::optional<CCalibrator> m_calibratorOfNoise;  // without it the noise is that of the histogram
+  CBaseLineNoiseHandling m_noise;
+  double m_histogramNoise = 1.0;
+};
+
+}  // namespace ZELM::QTX

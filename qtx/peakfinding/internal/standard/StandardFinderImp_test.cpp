@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "qtx/peakfinding/StandardFinderParameter.h"
+#include "qtx/testing/PeakSearch.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace peak_search;
+using Parameter = CStandardFinderParameter;
+constexpr auto kStandard = CFinderBase::STANDARD_FINDER;
+
+TEST(StandardFinder, MeasuresAGaussian) {
+  for (const auto algorithm : {Parameter::MAXIMA, Parameter::CENTROIDS}) {
+    auto settings = Settings<Parameter>(0.05);
+    settings.Set_PeakDetectionAlgorithm(algorithm);
+    settings.Set_Noise(4.0);
+    const Peaks peaks = Detect(kStandard, settings, Spectrum({{1003.004, 0.05, 1000.0}}));
+    ASSERT_EQ(peaks.size(), 1u);
+    EXPECT_NEAR(peaks[0].m_dMass, 1003.004, 1e-3);
+    EXPECT_NEAR(peaks[0].m_dIntensity, 1000.0, 10.0);
+    EXPECT_NEAR(peaks[0].m_dSNRatio, 250.0, 3.0);
+    EXPECT_NEAR(peaks[0].m_dWidth, 0.05 * internal::kWidthOfSigma, 0.005);
+    EXPECT_NEAR(peaks[0].m_dArea, 125.33, 4.0);
+  }
+}
+
+TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
+  std::vector<double> x, y = Spectrum({{1010.0, 0.05, 300.0}, {1020.0, 0.05, 100.0}}, 3000);
+  std::mt19937 random(2);
+  std::normal_distribution<double> noise(0.0, 2.0);
+  for (double& intensity : y) {
+    intensity += noise(random);
+    x.push_back(kFirstMass + kStep * x.size());
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(5.0);
+  CFinderBase finder = MakeFinder(kStandard, settings);
+  int error;
+  finder.Detect(&x, &y, error);
+  const Peaks peaks = PeaksOf(finder);
+  ASSERT_EQ(peaks.size(), 2u);
+  EXPECT_NEAR(peaks[0].m_dMass, 1010.0, 0.01);
+  EXPECT_NEAR(peaks[1].m_dMass, 1020.0, 0.01);
+}
+
+TEST(StandardFinder, JoinsADoubletUnlessItsValleyCounts) {
+  const auto y = Spectrum({{1003.0, 0.05, 1000.0}, {1003.16, 0.05, 1000.0}});
+  auto settings = Settings<Parameter>(0.05);
+  settings.Set_PeakDetectionAlgorithm(Parameter::CENTROIDS);
+  settings.Set_CentroidPercent(30.0);
+  settings.Set_CentroidMultiplePeaks(true);
+  Peaks peaks = Detect(kStandard, settings, y);
+  ASSERT_EQ(peaks.size(), 1u);
+  EXPECT_NEAR(peaks[0].m_dMass, 1003.08, 0.002);
+
+  settings.Set_CentroidMultiplePeaksConsiderValleys(true);
+  settings.Set_CentroidPercent(80.0);
+  peaks = Detect(kStandard, settings, y);
+  ASSERT_EQ(peaks.size(), 2u);
+  EXPECT_NEAR(peaks[0].m_dMass, 1003.0, 0.005);
+  EXPECT_NEAR(peaks[1].m_dMass, 1003.16, 0.005);
+}
+
+TEST(StandardFinder, SearchesFromAStartMassToTheEnd) {
+  auto settings = Settings<Parameter>(0.05);
+  settings.Set_StartMass(1005.0);
+  const Peaks peaks =
+      Detect(kStandard, settings, Spectrum({{1003.0, 0.05, 100.0}, {1007.0, 0.05, 100.0}}));
+  ASSERT_EQ(peaks.size(), 1u);
+  EXPECT_NEAR(peaks[0].m_dMass, 1007.0, 1e-3);
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
