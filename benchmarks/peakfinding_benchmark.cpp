@@ -6,6 +6,7 @@
 
 #include "benchmarks/yardsticks.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/filters/FilterBase.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
@@ -29,19 +30,23 @@ std::vector<double> Spectrum(std::int64_t size) {
   return intensities;
 }
 
-// The copy of the intensities, which lose their baseline, counts for the finder.
-void FindPeaks(benchmark::State& state) {
-  const std::vector<double> spectrum = Spectrum(state.range(0));
-  // A time-of-flight axis up to mass 4900, however many data points it has.
+// A time-of-flight axis up to mass 4900, however many data points it has.
+CCalibrator Calibrator(std::int64_t size) {
   CTOFCalibrationConstants constants;
   constants.m_dDelay = 10000.0;
-  constants.m_dSampleInterval = 1e5 / static_cast<double>(spectrum.size());
+  constants.m_dSampleInterval = 1e5 / static_cast<double>(size);
   constants.m_dTimeOffset = 150.0;
   constants.m_dMassFactor = 402400.0;
+  return CCalibrator(constants);
+}
 
+// The copy of the intensities, which lose their baseline, counts for the finder.
+template <class BaseLine>
+void FindPeaks(benchmark::State& state) {
+  const std::vector<double> spectrum = Spectrum(state.range(0));
   CSumPeakFinderParameter settings;
-  const CMedianBaseLineParameter baseLine;
-  settings.Set_Calibrator(CCalibrator(constants));
+  const BaseLine baseLine;
+  settings.Set_Calibrator(Calibrator(state.range(0)));
   settings.Set_BaseLineParameter(&baseLine);
   settings.Set_ThreshSN(3.0);
   settings.Set_SummationWidth(5);
@@ -61,12 +66,29 @@ void FindPeaks(benchmark::State& state) {
   state.counters["peaks"] = peaks.Size();
 }
 
+// What the top hat takes of the time of the finder.
+void TopHatAlone(benchmark::State& state) {
+  const std::vector<double> spectrum = Spectrum(state.range(0));
+  CTopHatBaseLineParameter settings;
+  settings.Set_Calibrator(Calibrator(state.range(0)));
+  int error;
+  CFilterBase filter(CFilterBase::TOP_HAT_BASELINE, settings, error);
+  std::vector<double> intensities = spectrum;
+  filter.Filter(nullptr, &intensities, error);
+  for (auto _ : state) {
+    intensities = spectrum;
+    filter.Filter(nullptr, &intensities, error);
+  }
+}
+
 void Sizes(benchmark::internal::Benchmark* benchmark) {
   benchmark->Arg(100'000)->Arg(1'000'000)->Arg(4'000'000)->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(ForwardTransform)->Apply(Sizes);
-BENCHMARK(FindPeaks)->Apply(Sizes);
+BENCHMARK(FindPeaks<CMedianBaseLineParameter>)->Apply(Sizes);
+BENCHMARK(FindPeaks<CTopHatBaseLineParameter>)->Apply(Sizes);
+BENCHMARK(TopHatAlone)->Apply(Sizes);
 
 }  // namespace
 }  // namespace ZELM::QTX

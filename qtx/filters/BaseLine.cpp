@@ -212,7 +212,8 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
                                           double medianLevel) const {
   if (m_calibrator == nullptr) return CQTXError::BASELINE_POINTER;
   const int size = static_cast<int>(y.size());
-  if (endIndex >= size || x.size() != y.size() || startIndex < 0) {
+  if (x.size() != y.size() || std::min(startIndex, endIndex) < 0 ||
+      std::max(startIndex, endIndex) >= size) {
     return CQTXError::BASELINE_ARRAYSIZE;
   }
   if (!IsLevel(medianLevel)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;

@@ -385,7 +385,9 @@ class CLocalHistogramBaseLineParameter
   // The histogram of a window is smoothed over 2 * width + 1 bins; 2 by default.
   void Set_SmoothingWidth(unsigned int width) { m_own.smoothingWidth.Set(width); }
   bool Get_SmoothingWidth(unsigned int& width) const { return m_own.smoothingWidth.Get(width); }
-  // By default, or with 0, it follows from the spread of the intensities.
+  // By default, or with 0, it follows from the spread of the intensities. The filter refuses more
+  // than the largest number.
+  static constexpr unsigned int kLargestNumberOfBins = 10'000'000;
   void Set_NumberOfBins(unsigned int count) { m_own.numberOfBins.Set(count); }
   bool Get_NumberOfBins(unsigned int& count) const { return m_own.numberOfBins.Get(count); }
   // The part of a window that it shares with the next, between 0 and 1. Any other value leaves the

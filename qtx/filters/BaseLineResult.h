@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -28,6 +29,9 @@ class CBaseLineResult
   void Set_NoiseLevels(const std::vector<double>& masses, const std::vector<double>& levels) {
     SetLevels(m_own.noiseFunction, masses, levels);
   }
+  // Hands a function over without a copy; the result is without it afterwards.
+  std::optional<CFunction> TakeBaseLineFunction() { return Take(m_own.baseLine); }
+  std::optional<CFunction> TakeNoiseFunction() { return Take(m_own.noiseFunction); }
 
   // One noise level for the whole signal.
   void Set_Noise(double noise) { m_own.noise.Set(noise); }
@@ -44,6 +48,10 @@ class CBaseLineResult
   bool Get_Average(double& average) const { return m_own.average.Get(average); }
 
  private:
+  static std::optional<CFunction> Take(internal::Setting<CFunction>& function) {
+    if (!function.Has()) return std::nullopt;
+    return std::move(std::exchange(function, {}).SetInPlace());
+  }
   static void SetLevels(internal::Setting<CFunction>& function, const std::vector<double>& masses,
                         const std::vector<double>& levels) {
     int error;  // failures throw

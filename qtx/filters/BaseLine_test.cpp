@@ -170,7 +170,7 @@ TEST(BaseLine, RefusesWhatDoesNotFit) {
       {&calibrator, 49, 0, 49, 0.5, CQTXError::BASELINE_ARRAYSIZE},
       {&calibrator, 50, 0, 50, 0.5, CQTXError::BASELINE_ARRAYSIZE},
       {&calibrator, 50, -1, 49, 0.5, CQTXError::BASELINE_ARRAYSIZE},
-      {&calibrator, 50, 70, 49, 0.5, 1},
+      {&calibrator, 50, 70, 49, 0.5, CQTXError::BASELINE_ARRAYSIZE},
       {&calibrator, 50, 0, 49, 1.5, CQTXError::CENTRALSERVICES_MEDIANLEVEL},
       {&calibrator, 50, 0, 49, std::nan(""), CQTXError::CENTRALSERVICES_MEDIANLEVEL},
   };

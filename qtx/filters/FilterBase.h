@@ -9,6 +9,9 @@
 namespace ZELM::QTX {
 
 class CFilterBaseImp;
+namespace internal {
+class KeptFilter;
+}
 
 // Runs the filters of signals: smoothing, derivatives, baselines with their noise and more.
 //
@@ -95,6 +98,8 @@ class CFilterBase {
   E_FilterMode GetStrategyID() const { return m_mode; }
 
  private:
+  friend class internal::KeptFilter;  // takes results without copying them
+
   // The table of modes names classes of many folders; it stands in wiring/FilterModes.cpp.
   static std::unique_ptr<CFilterBaseImp> NewStrategy(E_FilterMode mode);
 

@@ -159,5 +159,16 @@ TEST(FilterBase, BaseLinesThatKeepTheirMemoryForgetTheSpectrumBefore) {
   }
 }
 
+TEST(FilterBase, WritesIntoTheMemoryOfTheCaller) {
+  for (const auto mode : {CFilterBase::SLIDING_SUM_DERIVATIVE, CFilterBase::RUNNING_MEDIAN}) {
+    std::vector<double> signal(500, 1.0);
+    const double* const memory = signal.data();
+    int error = CQTXError::QTX_OK;
+    CFilterBase(mode).Filter(nullptr, &signal, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
+    EXPECT_EQ(signal.data(), memory) << mode;
+  }
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

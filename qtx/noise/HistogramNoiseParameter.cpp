@@ -25,19 +25,22 @@ void CHistogramNoiseParameter::HoldSwitchesOf(const CHistogramNoiseParameter& be
 
 bool CHistogramNoiseParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {
   m_noise.instrumentMode = mode;
-  if (mode == 1) {
+  const bool isKnown = INSTRUMENT_LINEAR_TOF <= mode && mode <= INSTRUMENT_ICR;
+  const bool hasWidePeaks = mode == INSTRUMENT_LINEAR_TOF;
+  const bool isIonTrap = mode == INSTRUMENT_ION_TRAP;
+  if (hasWidePeaks) {
     m_noise.peaklessNoise.SetDefault(true);
     m_noise.peaklessFactor.SetDefault(1.1);
     m_noise.peaklessMinWidth.SetDefault(10);
   }
-  m_noise.minimalNoise.SetDefault(mode == 1 ? 0.0 : 1.0);
+  m_noise.minimalNoise.SetDefault(hasWidePeaks ? 0.0 : 1.0);
   m_noise.logScaling.SetDefault(false);
-  m_noise.maxSegments.SetDefault(mode == 3 ? 40 : mode == 5 ? 5 : 20);
+  m_noise.maxSegments.SetDefault(mode == INSTRUMENT_FRAGMENT_TOF ? 40 : isIonTrap ? 5 : 20);
   m_noise.useOldHistogramNoise.SetDefault(false);
   m_noise.useDiff.SetDefault(false);
-  m_noise.distanceBasedCleanup.SetDefault(mode < 1 || mode == 5 || mode > 6);
-  m_noise.limitDynamic.SetDefault(mode == 1);
-  m_noise.monotoneNoiseFct.SetDefault(mode == 1);
+  m_noise.distanceBasedCleanup.SetDefault(!isKnown || isIonTrap);
+  m_noise.limitDynamic.SetDefault(hasWidePeaks);
+  m_noise.monotoneNoiseFct.SetDefault(hasWidePeaks);
   return true;
 }
 

@@ -6,8 +6,17 @@
 
 namespace ZELM::QTX {
 
-// The kind of instrument that a spectrum comes from. The numbers 1 to 6 have defaults of their own.
-enum E_INSTRUMENTMODE : int {};
+// The kind of instrument that a spectrum comes from. Any other number has the defaults of an
+// unknown one.
+enum E_INSTRUMENTMODE : int {
+  INSTRUMENT_UNKNOWN = 0,
+  INSTRUMENT_LINEAR_TOF = 1,  // profiles of proteins, with wide peaks
+  INSTRUMENT_REFLECTOR_TOF = 2,
+  INSTRUMENT_FRAGMENT_TOF = 3,     // post-source decay; the lowest masses are noisy
+  INSTRUMENT_HIGH_CHARGE_TOF = 4,  // electrospray
+  INSTRUMENT_ION_TRAP = 5,
+  INSTRUMENT_ICR = 6,
+};
 
 // Settings of the noise estimators that work on histograms of the intensities. Baselines that run
 // such an estimator on the corrected spectrum have these settings beside their own.

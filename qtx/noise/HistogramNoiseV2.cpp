@@ -244,7 +244,7 @@ int CHistogramNoiseV2::CalculateNoise(const std::vector<double>& x, const std::v
                                       double& averageNoise, CFunction& noiseFunction) const {
   if (x.size() != y.size()) return CQTXError::CHISTOGRAMNOISE_ARRAYSIZE;
   const bool quantileMode = options.mode == CHistogramNoiseParameter::QUANTILE_MODE;
-  const bool hasNoisyLowMasses = options.instrumentMode == 3;
+  const bool hasNoisyLowMasses = options.instrumentMode == INSTRUMENT_FRAGMENT_TOF;
   NoiseRegion region(x, y, startMass, endMass);
   if (hasNoisyLowMasses) region.start = std::max(region.start, 20.0);
 

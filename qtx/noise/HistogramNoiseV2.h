@@ -42,7 +42,8 @@ class CHistogramNoiseV2 {
     bool noiseFromSmallestSegment = false;
     // A floor as NoiseCurve::RaiseToChemicalNoise() takes it.
     std::vector<double> chemicalNoise{};
-    // With 3 the range starts at mass 20 or later, and the levels of low masses are raised.
+    // With INSTRUMENT_FRAGMENT_TOF the range starts at mass 20 or later, and the levels of low
+    // masses are raised.
     E_INSTRUMENTMODE instrumentMode{};
   };
 

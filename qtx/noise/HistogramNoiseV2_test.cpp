@@ -67,7 +67,7 @@ TEST(HistogramNoiseV2, ChangesTheLevelsOneStepPerSwitch) {
 
   expected = plain;
   expected.RaiseLowMasses();
-  expectLevels({.instrumentMode = E_INSTRUMENTMODE{3}}, expected);
+  expectLevels({.instrumentMode = INSTRUMENT_FRAGMENT_TOF}, expected);
 }
 
 TEST(HistogramNoiseV2, LooksAtWhatStandsAboveTheBaseline) {
@@ -129,12 +129,13 @@ TEST(HistogramNoiseV2, TakesItsOptionsInARow) {
                            .minimalNoise = 2,
                            .monotoneNoiseFct = true,
                            .chemicalNoise = {0, 30, 1000, 2000},
-                           .instrumentMode = E_INSTRUMENTMODE{3}};
+                           .instrumentMode = INSTRUMENT_FRAGMENT_TOF};
   double average;
   CFunction noise;
   const int status = CHistogramNoiseV2().CalculateNoise(
       spectrum.x, spectrum.y, 100, 3000, false, true, 15, 2, {0, 30, 1000, 2000}, average, noise,
-      CHistogramNoiseParameter::NORMAL_MODE, false, false, true, false, false, E_INSTRUMENTMODE{3});
+      CHistogramNoiseParameter::NORMAL_MODE, false, false, true, false, false,
+      INSTRUMENT_FRAGMENT_TOF);
   EXPECT_EQ(status, 1);
   EXPECT_NEAR(average, LevelsOf(spectrum, options).Average(), 1e-9);
 }

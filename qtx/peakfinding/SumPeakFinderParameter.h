@@ -80,7 +80,11 @@ class CSumPeakFinderParameter
   void Set_NoiseEstimationParameters(const INoiseParameter& parameters) {
     m_own.noiseEstimation = internal::ClonePtr<INoiseParameter>(parameters);
   }
-  const INoiseParameter& Get_NoiseEstimationParameters() const { return *m_own.noiseEstimation; }
+  const INoiseParameter& Get_NoiseEstimationParameters() const {
+    static const CNoiseParameterDefault kDefault;
+    if (m_own.noiseEstimation) return *m_own.noiseEstimation;
+    return kDefault;
+  }
 
  protected:
   // Unsets the settings of areas and widths as well.
@@ -105,7 +109,7 @@ class CSumPeakFinderParameter
     internal::Setting<Resolution> resolution;
     internal::Setting<ENUM_ITERATION_MODE> iterateDetectMode;
     bool checkNoiseAgainstOne = true;
-    internal::ClonePtr<INoiseParameter> noiseEstimation{CNoiseParameterDefault()};
+    internal::ClonePtr<INoiseParameter> noiseEstimation;  // null for the default
   } m_own;
 };
 

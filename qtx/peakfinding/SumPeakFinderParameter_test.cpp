@@ -87,5 +87,12 @@ TEST(SumPeakFinderParameter, TakesOverTheSharedSettingsOfOtherFinders) {
             INoiseParameter::NOISE_ESTIMATION_DEFAULT);
 }
 
+TEST(SumPeakFinderParameter, StillHasNoiseSettingsAfterAMove) {
+  CSumPeakFinderParameter source;
+  const CSumPeakFinderParameter target = std::move(source);
+  EXPECT_EQ(source.Get_NoiseEstimationParameters().GetClassID(),
+            target.Get_NoiseEstimationParameters().GetClassID());
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -142,8 +142,10 @@ void CSumPeakFinderResult::ConvertToPeakFinderResult(CPeakFinderResult& records)
 // A column that the list doesn't have yet, but that is filled, stays in step.
 void CSumPeakFinderResult::KeepRows(const std::vector<unsigned int>& rows) {
   const std::size_t length = Size();
+  std::vector<unsigned int> existing = rows;
+  std::erase_if(existing, [length](unsigned int row) { return row >= length; });
   PeakValues::ForEach([&](const auto& value) {
-    if (value.Column(*this).size() == length) internal::TakeRows(value.Column(*this), rows);
+    if (value.Column(*this).size() == length) internal::TakeRows(value.Column(*this), existing);
   });
 }
 

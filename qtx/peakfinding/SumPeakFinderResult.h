@@ -74,7 +74,7 @@ class CSumPeakFinderResult
   void Get_Peak(unsigned int i, tagPeakFinderResult& peak) const;
   void ConvertToPeakFinderResult(CPeakFinderResult& records) const;
 
-  // Leaves the rows named, in their order.
+  // Leaves the rows named, in their order; those beyond the list are passed over.
   void KeepRows(const std::vector<unsigned int>& rows);
   // Removes the rows from first up to, but not including, last. Columns that end before stay as
   // they are.

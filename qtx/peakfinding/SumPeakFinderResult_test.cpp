@@ -155,5 +155,13 @@ TEST(SumPeakFinderResult, IsComparedColumnByColumn) {
   EXPECT_FALSE(agree(-1.0));
 }
 
+TEST(SumPeakFinderResult, KeepsNoRowsThatItLacks) {
+  CSumPeakFinderResult peaks;
+  peaks.m_bMass = true;
+  peaks.m_dMass = {100.0, 200.0};
+  peaks.KeepRows({1, 2, 4000000000u, 0});
+  EXPECT_EQ(peaks.m_dMass, (std::vector<double>{200.0, 100.0}));
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -1,5 +1,7 @@
 #include "qtx/filters/internal/CalculateRunningMedian.h"
 
+#include <algorithm>
+
 #include "qtx/filters/RunningMedianParameter.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"
 
@@ -27,7 +29,9 @@ void CCalculateRunningMedian::Filter(std::vector<double>* /*in*/, std::vector<do
   std::vector<double> quantiles;
   const int status =
       CRunningMedian<double>().RunningMedian(*out, width, quantile, quantiles, true, masksZeros);
-  if (status == CQTXError::QTX_OK && quantiles.size() == out->size()) out->swap(quantiles);
+  if (status == CQTXError::QTX_OK && quantiles.size() == out->size()) {
+    std::ranges::copy(quantiles, out->begin());
+  }
 }
 
 }  // namespace ZELM::QTX

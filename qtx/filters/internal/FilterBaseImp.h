@@ -32,6 +32,8 @@ class CFilterBaseImp {
   }
   virtual void SetParameter(const CParameter& parameter, int& error) = 0;
   virtual void GetResult(CResult& result, int& error) const = 0;
+  // Prepares the strategy for the settings that it has just accepted.
+  virtual void Initialize(int& /*error*/) {}
 
  protected:
   CFilterBaseImp() = default;
@@ -53,6 +55,7 @@ class FilterFamily : public CFilterBaseImp {
   static constexpr CQTXError::ERRORCODES kCodeOfWrongClass = CodeOfWrongClass;
 
   void GetResult(CResult& result, int& error) const override { m_result.GetResult(result, error); }
+  Result& OwnResult() { return m_result; }
 
  protected:
   Result m_result;
@@ -68,11 +71,8 @@ class FilterStrategy : public Family {
     error = own != nullptr ? CQTXError::QTX_OK : Family::kCodeOfWrongClass;
     if (own == nullptr) return;
     m_parameter = *own;
-    Initialize(error);
+    this->Initialize(error);
   }
-
-  // Prepares the strategy for new settings.
-  virtual void Initialize(int& /*error*/) {}
 
  protected:
   CBaseFilterParameter* Settings() override { return &m_parameter; }

@@ -39,13 +39,19 @@ SpectrumAxis::SpectrumAxis(const CalibratedRange& settings, const std::vector<do
   if (settings.Get_StartMass(m_startMass)) {
     m_first = std::max(m_calibrator->MassToIndex(m_startMass), 0);
   }
-  if (settings.Get_EndMass(m_endMass)) {
+  // An infinite end is an open one; calibrations have no index for it.
+  if (double endMass; settings.Get_EndMass(endMass) && std::isfinite(endMass)) {
+    m_endMass = endMass;
     m_last = std::min(m_calibrator->MassToIndex(m_endMass), m_size - 1);
   }
 }
 
 const std::vector<double>& SpectrumAxis::Masses() {
-  if (m_x != nullptr) return *m_x;
+  return m_x != nullptr ? *m_x : CalibratedMasses();
+}
+
+const std::vector<double>& SpectrumAxis::CalibratedMasses() {
+  if (m_x != nullptr && !IsCalibrated()) return *m_x;
   if (m_masses.empty()) m_calibrator->IndexToMass(0, m_size - 1, m_masses);
   return m_masses;
 }

@@ -36,6 +36,8 @@ class SpectrumAxis {
 
   // The mass of every point: x, or what the calibrator says when there is none.
   const std::vector<double>& Masses();
+  // The same, but a calibrator of the settings comes before x.
+  const std::vector<double>& CalibratedMasses();
 
   // The range in masses, as it was set; by default that of the first and the last point.
   double StartMass() const { return m_startMass; }

@@ -3,7 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/calibration/TOFCalibrationConstants.h"
 
 namespace ZELM::QTX {
 
@@ -54,6 +57,16 @@ TEST(SpectrumAxis, KeepsTheRangeWithinTheSpectrum) {
     EXPECT_EQ(axis.IsEmpty(), c.indices.empty());
     EXPECT_EQ(axis.StartMass(), c.start);
   }
+}
+
+TEST(SpectrumAxis, TakesAnInfiniteEndForTheLastPoint) {
+  const CCalibrator calibrator(CTOFCalibrationConstants(42000.0, 1.0, 0.0, 4e5, 0.0));
+  CalibratedRange settings;
+  settings.Set_Calibrator(calibrator);
+  settings.Set_EndMass(INFINITY);
+  const SpectrumAxis axis(settings, nullptr, 10);
+  EXPECT_EQ(axis.Last(), 9);
+  EXPECT_EQ(axis.EndMass(), calibrator.IndexToMass(9));
 }
 
 }  // namespace

@@ -14,8 +14,9 @@ class PeakNoise {
   virtual ~PeakNoise() = default;
 
   // Comes first, with a spectrum whose baseline is gone. Returns QTX_OK, or why there is no noise.
+  // The noise function of the background may be taken away.
   virtual int Estimate(const std::vector<double>& intensities, const CCalibrator* calibrator,
-                       const SpectrumBackground& background) = 0;
+                       SpectrumBackground& background) = 0;
 
   virtual double Least() const = 0;
   virtual double Mean() const = 0;

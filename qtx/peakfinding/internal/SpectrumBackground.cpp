@@ -1,6 +1,6 @@
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
-#include "qtx/filters/BaseLineResult.h"
+#include <memory>
 
 namespace ZELM::QTX::internal {
 
@@ -29,23 +29,28 @@ std::optional<CFilterBase::E_FilterMode> SpectrumBackground::FilterOf(
 }
 
 int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,
-                                         std::vector<double>& intensities) {
+                                         std::vector<double>& intensities, KeptFilter& filter) {
   const auto mode = settings != nullptr ? FilterOf(settings->GetClassID()) : std::nullopt;
   if (!mode) return CQTXError::QTX_OK;
 
   int error = CQTXError::QTX_OK;
-  CBaseLineResult found;
-  CFilterBase filter(*mode, *settings, error);
-  if (error == CQTXError::QTX_OK) filter.Filter(nullptr, &intensities, error);
-  if (error == CQTXError::QTX_OK) filter.GetResult(found, error);
-  if (error != CQTXError::QTX_OK) return error;
+  CBaseLineResult* found = filter.SubtractBaseLine(*mode, *settings, intensities, error);
+  if (found == nullptr) return error;
 
   double level;
-  CFunction function;
-  if (found.Get_Noise(level)) noise = level;
-  if (!noiseFunction && found.Get_NoiseFunction(function)) noiseFunction = function;
-  if (found.Get_BaseLineFunction(function)) baseLine = function;
+  if (found->Get_Noise(level)) noise = level;
+  if (!noiseFunction) noiseFunction = found->TakeNoiseFunction();
+  baseLine = found->TakeBaseLineFunction();
   return error;
+}
+
+CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings) {
+  CCalibrator* calibrator = nullptr;
+  if (!settings.Get_Calibrator(calibrator) ||
+      calibrator->GetCalibrationError() != CQTXError::QTX_OK)
+    return nullptr;
+  const std::unique_ptr<CCalibrationConstants> constants(calibrator->GetCalibConstants());
+  return constants && constants->CheckCalibData() == CQTXError::QTX_OK ? calibrator : nullptr;
 }
 
 SampledNoise::SampledNoise(const CFunction& noise, const CCalibrator& calibrator, int lastIndex) {

@@ -6,7 +6,9 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/filters/FilterBase.h"
+#include "qtx/filters/internal/KeptFilter.h"
 #include "qtx/numerics/functions/Function.h"
+#include "qtx/peakfinding/BaseFinderParameter.h"
 
 namespace ZELM::QTX::internal {
 
@@ -15,7 +17,7 @@ namespace ZELM::QTX::internal {
 //   SpectrumBackground background;
 //   CFunction noise;
 //   if (settings.Get_Noise(noise)) background.noiseFunction = noise;
-//   const int error = background.SubtractBaseLine(baseLineSettings, intensities);
+//   const int error = background.SubtractBaseLine(baseLineSettings, intensities, m_filter);
 struct SpectrumBackground {
   std::optional<CFunction> baseLine;       // over the mass
   std::optional<CFunction> noiseFunction;  // over the mass
@@ -24,11 +26,21 @@ struct SpectrumBackground {
   // Takes the baseline off the intensities, and notes it together with the noise that it found. A
   // noise function that is already there stays. Nothing happens without settings, and for baselines
   // that peak finders don't run. Returns QTX_OK or the error of the filter.
-  int SubtractBaseLine(const CBaseLineParameter* settings, std::vector<double>& intensities);
+  int SubtractBaseLine(const CBaseLineParameter* settings, std::vector<double>& intensities,
+                       KeptFilter& filter);
+  // The same for a single spectrum.
+  int SubtractBaseLine(const CBaseLineParameter* settings, std::vector<double>& intensities) {
+    KeptFilter filter;
+    return SubtractBaseLine(settings, intensities, filter);
+  }
 
   // The filter for baseline settings of a class; null for those that peak finders don't run.
   static std::optional<CFilterBase::E_FilterMode> FilterOf(CParameter::E_PARAMETER_CLASSES id);
 };
+
+// The calibrator of a finder's settings. One that cannot tell masses, for want of usable constants
+// or because it is in an error state, is none: null.
+CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings);
 
 // The least and the mean value of a noise function over a spectrum, from 20 equally spaced masses.
 struct SampledNoise {

@@ -17,11 +17,10 @@ constexpr double kUnknownArea = -1.0;  // in the column of areas
 void SetBaseLine(const FinderSettings& settings, const CCalibrator& calibrator,
                  CSumPeakFinderParameter& finder) {
   if (settings.baselineType == Parameter::TOP_HAT_BASELINE) {
-    constexpr auto kInstrumentMode = CBaseLineParameter::E_INSTRUMENTMODE(1);
     constexpr double kLeastRelativeWidth = 0.1;
     CTopHatBaseLineParameter topHat;
     topHat.Set_Calibrator(calibrator);
-    topHat.Set_InstrumentMode(kInstrumentMode);
+    topHat.Set_InstrumentMode(INSTRUMENT_LINEAR_TOF);
     topHat.Set_MinimalRelativeWidthStructuringElement(kLeastRelativeWidth);
     topHat.Set_LimitDynamic(true);
     finder.Set_BaseLineParameter(&topHat);

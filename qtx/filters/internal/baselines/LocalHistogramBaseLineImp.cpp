@@ -41,10 +41,14 @@ class MostFrequentValue {
     std::ranges::copy_if(values, std::back_inserter(m_values),
                          [](double value) { return std::isfinite(value); });
     if (m_values.empty()) return {};
-    const auto [lowest, highest] = std::ranges::minmax(m_values);
+    auto [lowest, highest] = std::ranges::minmax(m_values);
     const double binWidth = BinWidth(highest - lowest);
     if (!(binWidth > 0.0)) return {Middle(), 0.0};
-    const int bins = static_cast<int>(std::min((highest - lowest) / binWidth + 0.5, kMostBins));
+    if (m_numberOfBins == 0 && (highest - lowest) / binWidth > kMostBins) {
+      lowest = std::max(lowest, Middle() - 0.5 * kMostBins * binWidth);
+      highest = std::min(highest, lowest + kMostBins * binWidth);
+    }
+    const int bins = RoundedIndex((highest - lowest) / binWidth);
     CountUpTo(lowest, binWidth, bins);
     int error;
     m_derivative.Filter(nullptr, &m_histogram, error);
@@ -52,8 +56,8 @@ class MostFrequentValue {
   }
 
  private:
-  // Bins above are left out. A tall peak over fine noise would have them in billions; the most
-  // frequent value lies far below.
+  // A tall peak or a dropout beside fine noise would ask for bins in billions. Unless the settings
+  // name their number, only so many around the median are kept.
   static constexpr double kMostBins = 10000.0;
   // Empty bins on either side of the histogram.
   static constexpr int kMargin = 3;
@@ -94,7 +98,7 @@ class MostFrequentValue {
     const auto endOfBin = [&](int bin) { return lowest + (bin + 1) * binWidth; };
     for (const double value : m_values) {
       const double place = (value - lowest) / binWidth;
-      if (!(place < bins + 1)) continue;
+      if (!(0.0 <= place && place < bins + 1)) continue;
       int bin = static_cast<int>(place);
       if (bin > 0 && value <= endOfBin(bin - 1)) {
         --bin;
@@ -192,11 +196,14 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
   if (x == nullptr || y == nullptr || x->size() != y->size() || x->size() < 2) return;
   double start = x->front(), end = x->back();
   m_parameter.Get_StartMass(start);
-  m_parameter.Get_EndMass(end);
+  if (m_parameter.Get_EndMass(end) && std::isinf(end)) end = x->back();
   const auto first = std::ranges::lower_bound(*x, start);
   const auto last = std::upper_bound(first, x->end(), end);
-  error = first < last ? CQTXError::QTX_OK : CQTXError::FILTER_INVALID_PARAMETER_VALUE;
-  if (first >= last) return;
+  const unsigned int bins =
+      SettingOr(m_parameter, &CLocalHistogramBaseLineParameter::Get_NumberOfBins, 0);
+  error = CQTXError::FILTER_INVALID_PARAMETER_VALUE;
+  if (!std::isfinite(end - start) || first >= last) return;
+  if (bins > CLocalHistogramBaseLineParameter::kLargestNumberOfBins) return;
 
   const std::ptrdiff_t begin = first - x->begin(), stop = last - x->begin();
   const Nodes nodes = FindLevels({first, last}, std::span(*y).subspan(begin, stop - begin), start,

@@ -56,6 +56,20 @@ TEST(LocalHistogramBaseLine, FindsBaseLineAndNoiseUnderPeaksOfAnyHeight) {
   }
 }
 
+TEST(LocalHistogramBaseLine, IsNotPulledDownByADropout) {
+  SpectrumWithBaseLine spectrum(30001, 1.0, 0.0);
+  for (std::size_t i = 0; i < spectrum.x.size(); ++i)
+    spectrum.y[i] += 2000.0 - spectrum.baseLine[i];
+  spectrum.y[15000] = 0.0;
+  for (const unsigned int bins : {0u, 20000u}) {
+    CLocalHistogramBaseLineParameter settings;
+    settings.Set_NumberOfBins(bins);
+    settings.Set_Flatness(0.01);
+    std::vector<double> y = spectrum.y;
+    EXPECT_NEAR(Estimate(settings, spectrum.x, y).baseLine(600.0), 2000.0, 1.0) << bins;
+  }
+}
+
 TEST(LocalHistogramBaseLine, PlacesWindowsOverTheRange) {
   const struct {
     double flatness, width, overlap, start, end;  // negative: unset
@@ -110,7 +124,7 @@ TEST(LocalHistogramBaseLine, TakesWindowsWithoutAHistogram) {
   for (std::size_t size = 2; size < 40; ++size) {
     std::vector<double> shortX(x.begin(), x.begin() + static_cast<std::ptrdiff_t>(size));
     std::vector<double> shortY = shortX;
-    for (const unsigned int bins : {0U, 1U, 2U, 4000000000U}) {
+    for (const unsigned int bins : {0U, 1U, 2U, 12000U}) {
       CLocalHistogramBaseLineParameter settings;
       settings.Set_NumberOfBins(bins);
       EXPECT_TRUE(std::isfinite(Estimate(settings, shortX, shortY).noise)) << size;
@@ -137,11 +151,17 @@ TEST(LocalHistogramBaseLine, RefusesWhatDoesNotFit) {
     filter.Filter(in, out, error);
     EXPECT_EQ(error, CQTXError::FILTER_NOTINIT);
   }
-  CLocalHistogramBaseLineParameter settings;
-  settings.Set_StartMass(5.0);
-  filter.SetParameter(settings, error);
-  filter.Filter(&x, &x, error);
+  std::vector<double> unknownStart{std::nan(""), 2.0, 3.0};
+  filter.Filter(&unknownStart, &y, error);
   EXPECT_EQ(error, CQTXError::FILTER_INVALID_PARAMETER_VALUE);
+  CLocalHistogramBaseLineParameter lateStart, tooManyBins;
+  lateStart.Set_StartMass(5.0);
+  tooManyBins.Set_NumberOfBins(4000000000U);
+  for (const auto& settings : {lateStart, tooManyBins}) {
+    filter.SetParameter(settings, error);
+    filter.Filter(&x, &x, error);
+    EXPECT_EQ(error, CQTXError::FILTER_INVALID_PARAMETER_VALUE);
+  }
   filter.SetParameter(CMedianBaseLineParameter(), error);
   EXPECT_EQ(error, CQTXError::BASELINEFILTER_WRONG_PARAMETERCLASS);
 }

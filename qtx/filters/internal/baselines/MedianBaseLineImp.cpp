@@ -68,11 +68,15 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
   constexpr double kNoNoise = -1.0;
   double noise = kNoNoise;
   CFunction baseLine, noiseFunction;
-  CBaseLine(&calibrator)
-      .CalcBaseLineBySegmentWidth(axis.Masses(), *y, baseLine, noiseFunction, noiseModus,
-                                  (endMass - startMass) / segments, first, last, noise,
-                                  medianLevel);
-  if (first >= 0) SubtractBaseLine(baseLine, axis.Masses(), first, last, *y);
+  error = CBaseLine(&calibrator)
+              .CalcBaseLineBySegmentWidth(axis.Masses(), *y, baseLine, noiseFunction, noiseModus,
+                                          (endMass - startMass) / segments, first, last, noise,
+                                          medianLevel);
+  if (error != CQTXError::QTX_OK) {
+    m_result.InvalidateResult();
+    return;
+  }
+  SubtractBaseLine(baseLine, axis.Masses(), first, last, *y);
 
   if (noiseModus == Settings::HISTOGRAM_NOISE) {
     error = CHistogramNoiseV2().CalculateNoise(axis.Masses(), *y, startMass, endMass,

@@ -83,10 +83,17 @@ TEST(MedianBaseLine, WorksInTheRangeOfMasses) {
     double start, end;
     int lowest, highest;  // of the index limits
     int first, last;      // that changed
+    int error = CQTXError::QTX_OK;
   } cases[] = {
-      {150, 200, -1, -1, 50, 100},   {150, 200, 70, -1, 70, 100}, {150, 5000, -1, 300, 50, 300},
-      {150, 5000, -1, -1, 50, 1000}, {50, 200, -1, -1, 0, -1},  // begins before the spectrum
-      {200, 150, -1, -1, 0, -1},     {2000, 3000, -1, -1, 0, -1},
+      {150, 200, -1, -1, 50, 100},
+      {150, 200, 70, -1, 70, 100},
+      {150, 5000, -1, 300, 50, 300},
+      {150, 5000, -1, -1, 50, 1000},
+      {50, 200, -1, -1, 0, -1, CQTXError::BASELINE_ARRAYSIZE},
+      {200, 150, -1, -1, 0, -1},
+      {2000, 3000, -1, -1, 0, -1, CQTXError::BASELINE_ARRAYSIZE},
+      {1e7, 2e7, -1, -1, 0, -1, CQTXError::BASELINE_ARRAYSIZE},
+      {1e300, 1e301, -1, -1, 0, -1, CQTXError::BASELINE_ARRAYSIZE},
   };
   for (const auto& c : cases) {
     CCalibrator calibrator(CLinearCalibrationConstants(100.0, 1.0));
@@ -95,15 +102,16 @@ TEST(MedianBaseLine, WorksInTheRangeOfMasses) {
     settings.Set_Calibrator(calibrator);
     settings.Set_StartMass(c.start);
     settings.Set_EndMass(c.end);
+    if (c.error != CQTXError::QTX_OK) settings.Set_SegmentWidth(0.2);
     std::vector<double> x(1001), y = spectrum.y;
-    const CBaseLineResult result = RunMedian(settings, &x, y);
+    const CBaseLineResult result = RunMedian(settings, &x, y, c.error);
     EXPECT_EQ(x[1000], 1100.0);  // from the calibrator
     for (int i = 0; i < 1001; ++i) {
       EXPECT_EQ(y[i] != spectrum.y[i], c.first <= i && i <= c.last) << c.start << " " << i;
     }
     CFunction function;
-    EXPECT_TRUE(result.Get_BaseLineFunction(function));
-    EXPECT_TRUE(result.Get_NoiseFunction(function));
+    EXPECT_EQ(result.Get_BaseLineFunction(function), c.error == CQTXError::QTX_OK);
+    EXPECT_EQ(result.Get_NoiseFunction(function), c.error == CQTXError::QTX_OK);
   }
 }
 

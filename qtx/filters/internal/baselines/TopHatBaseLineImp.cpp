@@ -95,7 +95,7 @@ int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>&
   m_parameter.Get_UseOldHistogramNoise(useOldHistogramNoise);
   if (m_parameter.Get_UseVarianceNoise() && !useOldHistogramNoise) {
     const std::vector<double>& levels = m_estimator.Estimate(y, axis.Calibrator(), 0.0).noise;
-    m_result.Set_NoiseLevels(axis.Masses(), levels);
+    m_result.Set_NoiseLevels(axis.CalibratedMasses(), levels);
     m_result.Set_Noise(Mean(levels));
     return CQTXError::QTX_OK;
   }
@@ -110,8 +110,7 @@ int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>&
 
 void CTopHatBaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
                               std::vector<double>& opened, double* work) const {
-  constexpr int kWideInstrument = 1;
-  const bool isWideInstrument = m_parameter.Get_InstrumentMode() == kWideInstrument;
+  const bool isWideInstrument = m_parameter.Get_InstrumentMode() == INSTRUMENT_LINEAR_TOF;
   double relativeWidth = 0.0;
   m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
   const int size = static_cast<int>(y.size());

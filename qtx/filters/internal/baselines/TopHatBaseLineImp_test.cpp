@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "qtx/filters/FilterBase.h"
+#include "qtx/testing/Calibrators.h"
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
@@ -34,6 +35,17 @@ struct TopHat {
     filter.GetResult(result, status);
   }
 };
+
+TEST(TopHatBaseLine, GivesTheVarianceNoiseOverTheMassesOfItsCalibrator) {
+  SpectrumWithBaseLine spectrum(2000, 5.0, 0.0);
+  CTopHatBaseLineParameter settings;
+  settings.Set_Calibrator(Linear(5000.0, 0.5));
+  CFunction noise;
+  TopHat(kModes[0], settings, &spectrum.x, spectrum.y).result.Get_NoiseFunction(noise);
+  std::vector<double> masses;
+  noise.GetXValues(masses);
+  EXPECT_EQ(masses.at(1000), 5500.0);
+}
 
 TEST(TopHatBaseLine, LeavesThePeaksAndTheirNoise) {
   for (const auto mode : kModes) {

@@ -63,7 +63,7 @@ void CSlidingSumDerivativeImp::DeriveByOneWidth(std::vector<double>& signal) {
   m_parameter.Get_SummationWidth(summationWidth);
   const std::int64_t width = LimitWidth(summationWidth, size);
   Derive(signal, width, 0, size - 1, m_derivative);
-  signal.swap(m_derivative);
+  std::ranges::copy(m_derivative, signal.begin());
   FillStart(signal, width);
   FillEnd(signal, width);
 }
@@ -87,7 +87,7 @@ void CSlidingSumDerivativeImp::DeriveByVaryingWidth(std::vector<double>& signal)
     Derive(signal, width, first, last, m_derivative);
     first = last + 1;
   }
-  signal.swap(m_derivative);
+  std::ranges::copy(m_derivative, signal.begin());
   FillStart(signal, LimitWidth(widths[0], size));
   FillEnd(signal, LimitWidth(widths[segments - 1], size));
 }

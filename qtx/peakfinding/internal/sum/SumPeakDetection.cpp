@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <memory>
 #include <utility>
 
 #include "qtx/calibration/CalibrationTools.h"
@@ -17,30 +16,22 @@ constexpr double kSummedPart = 0.8;
 // The summation width in data points when nothing says how wide the peaks are.
 constexpr int kDefaultSummationWidth = 2;
 
-bool HasUsableConstants(const CCalibrator& calibrator) {
-  const std::unique_ptr<CCalibrationConstants> constants(calibrator.GetCalibConstants());
-  return constants != nullptr && constants->CheckCalibData() == CQTXError::QTX_OK;
-}
-
 }  // namespace
 
-int SumPeakDetection::Prepare(std::vector<double>* intensities) {
+int SumPeakDetection::Prepare(std::vector<double>* intensities, KeptFilter& filter) {
   if (intensities == nullptr || intensities->empty() ||
       intensities->size() > std::numeric_limits<int>::max()) {
     return CQTXError::SUMPEAKFINDER_ARRAY;
   }
   m_intensities = intensities;
-  // A calibrator that cannot tell masses is none.
-  if (m_settings.Get_Calibrator(m_calibrator) && !HasUsableConstants(*m_calibrator)) {
-    m_calibrator = nullptr;
-  }
+  m_calibrator = UsableCalibrator(m_settings);
 
   SpectrumBackground background;
   CBaseLineParameter* baseLine = nullptr;
   CFunction noise;
   m_settings.Get_BaseLineParameter(baseLine);
   if (m_settings.Get_Noise(noise)) background.noiseFunction = std::move(noise);
-  int error = background.SubtractBaseLine(baseLine, *intensities);
+  int error = background.SubtractBaseLine(baseLine, *intensities, filter);
   if (error == CQTXError::QTX_OK) error = m_noise.Estimate(*intensities, m_calibrator, background);
   m_baseLine = std::move(background.baseLine);
   if (error == CQTXError::QTX_OK) SetLimits();
@@ -63,7 +54,10 @@ void SumPeakDetection::SetLimits() {
   m_firstIndex = 0;
   m_lastIndex = LastIndex();
   const auto indexOf = [&](double mass) {
-    return std::clamp(m_calibrator->MassToIndex(mass), 0, m_lastIndex);
+    // Far beyond the spectrum a calibration need not have an inverse.
+    const auto [lowest, highest] =
+        std::minmax({m_calibrator->IndexToMass(0), m_calibrator->IndexToMass(LastIndex())});
+    return std::clamp(m_calibrator->MassToIndex(std::clamp(mass, lowest, highest)), 0, LastIndex());
   };
   if (m_settings.Get_StartMass(m_limits.startMass) && m_calibrator != nullptr) {
     m_firstIndex = indexOf(m_limits.startMass);

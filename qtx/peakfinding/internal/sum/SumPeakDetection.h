@@ -14,7 +14,7 @@ namespace ZELM::QTX::internal {
 // One spectrum on its way to a peak list, in three stages:
 //
 //   SumPeakDetection detection(settings, noise, areaWidth, {});
-//   int error = detection.Prepare(&intensities);
+//   int error = detection.Prepare(&intensities, filter);
 //   if (error == CQTXError::QTX_OK) error = detection.FindPeaks(peaks);
 //   if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(peaks);
 //
@@ -38,7 +38,7 @@ class SumPeakDetection {
 
   // Takes the baseline off the intensities, and finds out about noise and limits.
   // SUMPEAKFINDER_ARRAY without intensities.
-  int Prepare(std::vector<double>* intensities);
+  int Prepare(std::vector<double>* intensities, KeptFilter& filter);
 
   // Scans the spectrum for the positions of peaks.
   int FindPeaks(CSumPeakFinderResult& peaks);

@@ -22,6 +22,7 @@ void SumPeakFinder::Detect(std::vector<double>* /*x*/, std::vector<double>* y, i
 
 void SumPeakFinder::DetectOTOF(const unsigned int* data, unsigned int first, unsigned int last,
                                int& error, bool calcArea, bool calcWidth, bool, bool) {
+  m_result.Clear();
   error = CQTXError::SUMPEAKFINDER_ARRAY;
   if (data == nullptr || first > last || last - first >= std::numeric_limits<int>::max()) return;
 
@@ -51,6 +52,7 @@ bool SumPeakFinder::SearchesForManyWidths() const {
 }
 
 int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise, Wanted wanted) {
+  m_result.Clear();
   return SearchesForManyWidths() ? FindPeaksOfManyWidths(intensities, noise, wanted)
                                  : FindPeaksOnce(intensities, noise, wanted);
 }
@@ -58,9 +60,10 @@ int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise,
 int SumPeakFinder::FindPeaksOnce(std::vector<double>* intensities, PeakNoise& noise,
                                  Wanted wanted) {
   SumPeakDetection detection(m_parameter, noise, m_areaWidth, wanted);
-  int error = detection.Prepare(intensities);
+  int error = detection.Prepare(intensities, m_baseLineFilter);
   if (error == CQTXError::QTX_OK) error = detection.FindPeaks(m_result);
   if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(m_result);
+  if (error != CQTXError::QTX_OK) m_result.Clear();
   return error;
 }
 
@@ -83,11 +86,11 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
   settings.Get_AreaBaseline(levelRule);
 
   SumPeakDetection detection(settings, noise, m_areaWidth, wanted);
-  int error = detection.Prepare(intensities);
+  int error = detection.Prepare(intensities, m_baseLineFilter);
   if (error != CQTXError::QTX_OK) return error;
   // Lists are joined by the limits of their peaks.
   detection.Want({true, true, wanted.limitedCount});
-  CSumPeakFinderResult found;
+  CSumPeakFinderResult found, added;
   for (const auto& pass : kPasses) {
     if (settings.Has_ResolutionMode()) {
       settings.Set_Resolution(resolution * pass.resolution, minimalSummationWidth);
@@ -95,10 +98,10 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
     } else {
       settings.Set_PeakWidth(peakWidth * pass.peakWidth);
     }
-    error = detection.FindPeaks(m_result);
-    if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(m_result);
+    error = detection.FindPeaks(added);
+    if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(added);
     if (error != CQTXError::QTX_OK) return error;
-    MergePeakList(found, m_result, *detection.Calibrator(), *intensities, levelRule);
+    MergePeakList(found, added, *detection.Calibrator(), *intensities, levelRule);
   }
   detection.LimitCount(found);
   m_result = std::move(found);
@@ -120,8 +123,9 @@ void SumPeakFinder::PreparePointDetect(std::vector<double>* /*x*/, std::vector<d
 }
 
 bool SumPeakFinder::PointDetect(double mass, CResult& result, int& error) {
-  CCalibrator* calibrator;
-  if (!m_parameter.Get_Calibrator(calibrator)) {
+  const CCalibrator* calibrator = UsableCalibrator(m_parameter);
+  if (calibrator == nullptr) {
+    m_result.Clear();
     error = CQTXError::SUMPEAKFINDER_NOCALIB;
     return false;
   }
@@ -170,15 +174,15 @@ void SumPeakFinder::EnhanceResult(const std::vector<double>* x, const std::vecto
 }
 
 int SumPeakFinder::DIndexToMass(double dIndex, double& mass) const {
-  CCalibrator* calibrator;
-  if (!m_parameter.Get_Calibrator(calibrator)) return CQTXError::SUMPEAKFINDER_NOCALIB;
+  const CCalibrator* calibrator = UsableCalibrator(m_parameter);
+  if (calibrator == nullptr) return CQTXError::SUMPEAKFINDER_NOCALIB;
   mass = calibrator->DIndexToMass(dIndex);
   return CQTXError::QTX_OK;
 }
 
 int SumPeakFinder::DIndexToMass(CSumPeakFinderResult& result) const {
-  CCalibrator* calibrator;
-  if (!m_parameter.Get_Calibrator(calibrator)) return CQTXError::SUMPEAKFINDER_NOCALIB;
+  const CCalibrator* calibrator = UsableCalibrator(m_parameter);
+  if (calibrator == nullptr) return CQTXError::SUMPEAKFINDER_NOCALIB;
   result.m_bMass =
       result.m_bDoubleIndex &&
       calibrator->DIndexToMass(result.m_dDoubleIndex, result.m_dMass) == CQTXError::QTX_OK;

@@ -25,7 +25,7 @@ class SumPeakFinder : public CFinderBaseImp {
   CSumPeakFinderParameter& GetParameters() { return m_parameter; }
   const CSumPeakFinderParameter& GetParameters() const { return m_parameter; }
 
-  // The intensities lose their baseline.
+  // The intensities lose their baseline. A detection that fails leaves no peaks.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error) override;
   // The same for the counts data[first] to data[last], from which the calibrator counts its data
   // points. They also take the place of the spectrum that PreparePointDetect() kept. The
@@ -72,6 +72,7 @@ class SumPeakFinder : public CFinderBaseImp {
   CSumPeakFinderResult m_result;
   std::vector<double> m_preparedIntensities;
   CAreaWidth m_areaWidth;
+  KeptFilter m_baseLineFilter;
 };
 
 }  // namespace ZELM::QTX::internal

@@ -1,6 +1,7 @@
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
 
 #include <optional>
+#include <utility>
 
 namespace ZELM::QTX {
 
@@ -16,9 +17,9 @@ class BackgroundNoise : public PeakNoise {
       : m_smallestLeast(settings.Get_CheckNoiseAgainstOne() ? 1.0 : 0.0) {}
 
   int Estimate(const std::vector<double>& intensities, const CCalibrator* calibrator,
-               const SpectrumBackground& background) override {
+               SpectrumBackground& background) override {
     m_isEstimated = true;
-    m_function = background.noiseFunction;
+    m_function = std::move(background.noiseFunction);
     m_level = m_mean = background.noise.value_or(0.0);
     m_isCalibrated = calibrator != nullptr;
     if (m_function && m_isCalibrated) {

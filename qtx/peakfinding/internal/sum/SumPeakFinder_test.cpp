@@ -9,6 +9,7 @@
 #include <random>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
@@ -438,6 +439,38 @@ TEST(SumPeakFinder, TakesRawCounts) {
   EXPECT_EQ(errorOf(nullptr, 0, 100), CQTXError::SUMPEAKFINDER_ARRAY);
 }
 
+TEST(SumPeakFinder, TakesMassesFarBeyondTheSpectrumForItsEnds) {
+  const CCalibrator calibrator(CTOFCalibrationConstants(42000.0, 1.0, 0.0, 4e5, 0.0));
+  CSumPeakFinderParameter settings;
+  settings.Set_Calibrator(calibrator);
+  settings.Set_StartMass(-INFINITY);
+  settings.Set_EndMass(INFINITY);
+  EXPECT_THAT(Detect(settings, Spectrum({{1000.1, 0.02, 500.0}, {1049.9, 0.02, 500.0}})),
+              SizeIs(2));
+}
+
+TEST(SumPeakFinder, ForgetsTheSpectrumBefore) {
+  std::vector<double> spectrum = Spectrum({{1010.0, 0.05, 500.0}});
+  AddSlope(spectrum);
+  CSumPeakFinderParameter settings;
+  settings.Set_Calibrator(Calibrator());
+  settings.Set_PeakWidth(0.12);
+  CSumPeakFinderImp finder;
+  int error;
+  // The filter is kept, but not the noise that it found.
+  for (const bool skipsNoise : {false, true}) {
+    CTopHatBaseLineParameter topHat;
+    topHat.Set_NoNoiseCalculation(skipsNoise);
+    settings.Set_BaseLineParameter(&topHat);
+    finder.SetParameter(settings, error);
+    std::vector<double> intensities = spectrum;
+    finder.Detect(nullptr, &intensities, error);
+    EXPECT_EQ(PeaksOf(finder).at(0).m_bSNRatio, !skipsNoise);
+  }
+  finder.Detect(nullptr, nullptr, error);
+  EXPECT_THAT(PeaksOf(finder), IsEmpty());
+}
+
 TEST(SumPeakFinder, RefusesWhatItCannotUse) {
   std::vector<double> none, intensities = Spectrum({{1010.0, 0.05, 500.0}});
   int error;
@@ -451,14 +484,19 @@ TEST(SumPeakFinder, RefusesWhatItCannotUse) {
   finder.PreparePointDetect(nullptr, nullptr, error = 0);
   EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_ARRAY);
 
-  // A calibrator without usable constants is no calibrator.
+  // A calibrator without usable constants, or in an error state, is no calibrator.
+  CCalibrator failed = Calibrator();
+  failed.SetCalibrationError(CQTXError::CALIBRATOR_PARAMETER);
   for (const CCalibrator& calibrator :
-       {CCalibrator(), CCalibrator(CLinearCalibrationConstants(0.0, 0.0))}) {
+       {failed, CCalibrator(), CCalibrator(CLinearCalibrationConstants(0.0, 0.0))}) {
     CSumPeakFinderParameter uncalibrated = Settings();
     uncalibrated.Set_Calibrator(calibrator);
     finder.SetParameter(uncalibrated, error);
     finder.Detect(nullptr, &intensities, error);
     EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_NOCALIB);
+    EXPECT_THAT(PeaksOf(finder), IsEmpty());
+    double mass;
+    EXPECT_EQ(finder.DIndexToMass(100.0, mass), CQTXError::SUMPEAKFINDER_NOCALIB);
   }
 
   // Areas take a calibrator. A search for many widths leaves the settings alone when it fails.

@@ -161,6 +161,10 @@ int ScanForPeaks(const std::vector<double>& intensities, const SummationWidths& 
   SlidingSums sums(intensities, firstCentre, firstWidth);
   PeakCollector collector(intensities, limits, calibrator, noise, peaks);
   double level = levelFor(firstWidth);
+  // Both go on from segment to segment, or a top on a border would be lost. The first difference of
+  // wider sums is compared with the last one of the narrower sums.
+  bool isRising = false;
+  double before = sums.Difference();
   for (std::size_t k = 0; k + 1 < bounds.size(); ++k) {
     // Sums only ever widen, and never reach beyond their segment.
     const std::int64_t width = std::max<std::int64_t>(widths[k], sums.Width());
@@ -170,10 +174,7 @@ int ScanForPeaks(const std::vector<double>& intensities, const SummationWidths& 
       if (sums.Centre() >= end) continue;
       sums.Widen(width);
     }
-    // A rise counts within its segment alone.
-    bool isRising = false;
     while (sums.Centre() < end) {
-      const double before = sums.Difference();
       sums.Advance();
       const double difference = sums.Difference();
       isRising = difference > level || (isRising && !std::isnan(difference));
@@ -181,6 +182,7 @@ int ScanForPeaks(const std::vector<double>& intensities, const SummationWidths& 
         collector.Add(sums.Centre(), before, difference);
         isRising = false;
       }
+      before = difference;
     }
   }
   collector.Finish();

@@ -27,7 +27,7 @@ struct ConstantNoise : PeakNoise {
 
   explicit ConstantNoise(std::optional<double> level = {})
       : level(level), least(level.value_or(0.0)) {}
-  int Estimate(const std::vector<double>&, const CCalibrator*, const SpectrumBackground&) override {
+  int Estimate(const std::vector<double>&, const CCalibrator*, SpectrumBackground&) override {
     return CQTXError::QTX_OK;
   }
   double Least() const override { return least; }
@@ -156,6 +156,17 @@ TEST(SumPeakScan, FindsTheTopAtTheEndOfASegment) {
   EXPECT_THAT(Scan(kPeak, summation).m_dDoubleIndex, ElementsAre(7.0));
   EXPECT_THAT(Scan(kPeak, {{0, 10}, {2}}).m_dDoubleIndex, ElementsAre(7.0));
   EXPECT_THAT(Scan(kPeak, {{0, 9}, {2}}).m_dDoubleIndex, IsEmpty());
+}
+
+TEST(SumPeakScan, FindsAPeakExactlyOnceWhereverTheSegmentsEnd) {
+  const SummationWidths summation{{0, 50, 90, 130, 133, 199}, {3, 4, 4, 5, 7}};
+  for (double place = 20.0; place < 180.0; place += 0.13) {
+    std::vector<double> intensities(200, 0.0);
+    Gaussian{place, 2.5, 100.0}.AddTo(intensities);
+    ASSERT_THAT(
+        Scan(intensities, summation, {.thresholdSN = 3.0}, ConstantNoise(5.0)).m_dDoubleIndex,
+        ElementsAre(DoubleNear(place, 0.2)));
+  }
 }
 
 TEST(SumPeakScan, FindsThePeaksBehindValuesThatAreNoNumbers) {
