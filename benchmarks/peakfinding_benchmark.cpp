@@ -7,8 +7,12 @@
 #include "benchmarks/yardsticks.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
+#include "qtx/peakfinding/CorrEnhPeakFinderParameter.h"
+#include "qtx/peakfinding/EnhSumPeakFinderParameter.h"
 #include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/MurvekPeakFinderParameter.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/peakfinding/StandardFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 
 namespace ZELM::QTX {
@@ -41,18 +45,22 @@ CCalibrator Calibrator(std::int64_t size) {
 }
 
 // The copy of the intensities, which lose their baseline, counts for the finder.
-template <class BaseLine>
+template <class BaseLine, class Parameter = CSumPeakFinderParameter,
+          CFinderBase::STRATEGY_ID Finder = CFinderBase::SUM_PEAK_FINDER>
 void FindPeaks(benchmark::State& state) {
   const std::vector<double> spectrum = Spectrum(state.range(0));
-  CSumPeakFinderParameter settings;
+  Parameter settings;
   const BaseLine baseLine;
   settings.Set_Calibrator(Calibrator(state.range(0)));
   settings.Set_BaseLineParameter(&baseLine);
   settings.Set_ThreshSN(3.0);
   settings.Set_SummationWidth(5);
+  if (Finder == CFinderBase::ENH_SUM_PEAK_FINDER) {
+    settings.Set_PeakWidth(6.0 * 4900.0 / static_cast<double>(spectrum.size()));
+  }
 
   int error;
-  CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
+  CFinderBase finder(Finder);
   finder.SetParameter(settings, error);
   CPeakFinderResult peaks;
   std::vector<double> intensities;
@@ -89,6 +97,22 @@ BENCHMARK(ForwardTransform)->Apply(Sizes);
 BENCHMARK(FindPeaks<CMedianBaseLineParameter>)->Apply(Sizes);
 BENCHMARK(FindPeaks<CTopHatBaseLineParameter>)->Apply(Sizes);
 BENCHMARK(TopHatAlone)->Apply(Sizes);
+BENCHMARK(
+    FindPeaks<CMedianBaseLineParameter, CStandardFinderParameter, CFinderBase::STANDARD_FINDER>)
+    ->Name("StandardFinder")
+    ->Apply(Sizes);
+BENCHMARK(FindPeaks<CMedianBaseLineParameter, CEnhSumPeakFinderParameter,
+                    CFinderBase::ENH_SUM_PEAK_FINDER>)
+    ->Name("EnhancedFinder")
+    ->Apply(Sizes);
+BENCHMARK(
+    FindPeaks<CMedianBaseLineParameter, CMurvekPeakFinderParameter, CFinderBase::MURVEK_FINDER>)
+    ->Name("MurvekFinder")
+    ->Apply(Sizes);
+BENCHMARK(FindPeaks<CMedianBaseLineParameter, CCorrEnhPeakFinderParameter,
+                    CFinderBase::CORR_ENH_PEAK_FINDER>)
+    ->Name("CorrelationFinder")
+    ->Apply(Sizes);
 
 }  // namespace
 }  // namespace ZELM::QTX

@@ -105,6 +105,13 @@ TEST_P(EveryFinder, AnswersPointsFromThePreparedSpectrumAlsoAsACopy) {
   EXPECT_EQ(Detect(copy, Spectrum({{1001.0, kSigma, 500.0}, {1009.0, kSigma, 500.0}})).size(), 2u);
 }
 
+TEST_P(EveryFinder, KeepsNothingOfTheSpectrumBeforeAFailure) {
+  ASSERT_EQ(Detect(finder, Spectrum({{1003.0, kSigma, 500.0}})).size(), 1u);
+  finder.Detect(nullptr, nullptr, error);
+  EXPECT_NE(error, CQTXError::QTX_OK);
+  EXPECT_THAT(PeaksOf(finder), IsEmpty());
+}
+
 TEST_P(EveryFinder, BearsShortAndBrokenSpectra) {
   for (const int size : {0, 1, 2, 3, 7, 30}) {
     std::vector<double> y(size, 0.0);

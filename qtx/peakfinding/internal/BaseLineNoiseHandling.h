@@ -29,6 +29,7 @@ class CBaseLineNoiseHandling {
  private:
   static constexpr double kLeastNoise = 1.0;
 
+  internal::KeptFilter m_filter;
   bool m_hasNoiseFunction = false;
   int m_pointsPerStep = 1;
   std::vector<double> m_levels = {kLeastNoise};  // never empty

@@ -183,7 +183,7 @@ int CEnhSumPeakFinderImp::CalcNoiseAndBaseline(std::vector<double>& y,
   if (CCalibrator * own; Calibrator() != nullptr && !baseLine->Get_Calibrator(own)) {
     baseLine->Set_Calibrator(*Calibrator());
   }
-  return background.SubtractBaseLine(baseLine, y);
+  return background.SubtractBaseLine(baseLine, y, m_filter);
 }
 
 // With varying widths, the sums are those of the last segment everywhere.

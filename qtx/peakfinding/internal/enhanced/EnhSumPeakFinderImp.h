@@ -24,6 +24,7 @@ class CEnhSumPeakFinderImp final : public internal::RecordListFinder<CEnhSumPeak
   int CalcNoiseAndBaseline(std::vector<double>& y, internal::SpectrumBackground& background);
   int CalcAreaAndWidth(const std::vector<double>& y, CPeakFinderResult& peaks);
 
+  internal::KeptFilter m_filter;
   CAreaWidth m_areaWidth;
 };
 

@@ -4,6 +4,7 @@
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/Centroid.h"
+#include "qtx/peakfinding/internal/PeakCentroid.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 #include "qtx/peakfinding/internal/sum/SumPeakDetection.h"
 
@@ -21,16 +22,7 @@ struct CentroidRules {
 
 }  // namespace
 
-// The centre of mass of what lies above the cut level, and where the peak crosses this level and
-// half its height.
-struct SumPeakDetection::Centroid {
-  double position = 0.0;
-  double height = 0.0;
-  double leftCut = 0.0;
-  double rightCut = 0.0;
-  double leftHalf = 0.0;
-  double rightHalf = 0.0;
-
+struct SumPeakDetection::Centroid : PeakCentroid {
   // False when there is no complete peak in the range.
   bool Find(const std::vector<double>& intensities, int first, int last, int top,
             const CentroidRules& rules) {

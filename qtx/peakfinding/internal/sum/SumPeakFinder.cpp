@@ -1,12 +1,12 @@
 #include "qtx/peakfinding/internal/sum/SumPeakFinder.h"
 
-#include <cmath>
 #include <cstddef>
 #include <limits>
 #include <utility>
 
 #include "qtx/peakfinding/internal/PeakDelivery.h"
 #include "qtx/peakfinding/internal/PeakListMerge.h"
+#include "qtx/peakfinding/internal/PointSearch.h"
 
 namespace ZELM::QTX::internal {
 
@@ -137,21 +137,10 @@ bool SumPeakFinder::PointDetect(double mass, CResult& result, int& error) {
 
   bool overlapping = false;
   m_parameter.Get_CentroidMultiplePeaks(overlapping);
-  const double tolerance = 0.15 + (overlapping ? 0.05 : 0.01) * mass;
-  const double place = calibrator->MassToDIndex(mass);
-  const double lowest = calibrator->MassToDIndex(mass - tolerance);
-  const double highest = calibrator->MassToDIndex(mass + tolerance);
-  int nearest = -1;
-  double leastDistance = std::numeric_limits<double>::infinity();
-  for (std::size_t i = 0; i < m_result.m_dDoubleIndex.size(); ++i) {
-    const double index = m_result.m_dDoubleIndex[i];
-    if (lowest <= index && index <= highest && std::abs(index - place) < leastDistance) {
-      leastDistance = std::abs(index - place);
-      nearest = static_cast<int>(i);
-    }
-  }
-  if (nearest < 0) return false;
-  const bool isDelivered = DeliverPeaks(m_result, nearest, nearest, result);
+  const double tolerance = overlapping ? OverlapTolerance(mass) : PointTolerance(mass);
+  const auto nearest = NearestToMass(m_result.m_dDoubleIndex, *calibrator, mass, tolerance);
+  if (!nearest) return false;
+  const bool isDelivered = DeliverPeaks(m_result, *nearest, *nearest, result);
   if (!isDelivered) error = CQTXError::SUMPEAKFINDER_WRONG_RESULTCLASS;
   return isDelivered;
 }
