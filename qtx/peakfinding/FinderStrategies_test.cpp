@@ -126,6 +126,15 @@ TEST_P(EveryFinder, BearsShortAndBrokenSpectra) {
   EXPECT_EQ(Detect(finder, Spectrum({{1003.0, kSigma, 500.0}})).size(), 1u);
 }
 
+TEST_P(EveryFinder, TakesNoMassesFromACalibratorWithoutConstants) {
+  const auto settings = GetParam().settings();
+  settings->Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, 0.0)));
+  finder.SetParameter(*settings, error);
+  std::vector<double> y = Spectrum({{1003.0, kSigma, 500.0}});
+  finder.Detect(nullptr, &y, error);
+  EXPECT_NE(error, CQTXError::QTX_OK);
+}
+
 TEST_P(EveryFinder, RefusesForeignClasses) {
   finder.SetParameter(CMedianBaseLineParameter(), error);
   EXPECT_NE(error, CQTXError::QTX_OK);

@@ -7,6 +7,7 @@
 #include "qtx/peakfinding/internal/FinderBaseImp.h"
 #include "qtx/peakfinding/internal/PeakDelivery.h"
 #include "qtx/peakfinding/internal/PointSearch.h"
+#include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 namespace ZELM::QTX::internal {
 
@@ -20,6 +21,7 @@ class RecordListFinder : public CFinderBaseImp {
     error = own != nullptr ? CQTXError::QTX_OK : m_codes.wrongParameter;
     if (own == nullptr) return;
     m_parameter = *own;
+    m_isCalibrated = UsableCalibrator(m_parameter) != nullptr;
     m_hasPreparedPeaks = false;
   }
 
@@ -75,10 +77,10 @@ class RecordListFinder : public CFinderBaseImp {
   }
 
   const Parameter& Settings() const { return m_parameter; }
-  // Null when the settings have none.
+  // Null when the settings have none that can tell masses.
   const CCalibrator* Calibrator() const {
     CCalibrator* calibrator = nullptr;
-    m_parameter.Get_Calibrator(calibrator);
+    if (m_isCalibrated) m_parameter.Get_Calibrator(calibrator);
     return calibrator;
   }
 
@@ -93,6 +95,7 @@ class RecordListFinder : public CFinderBaseImp {
 
   Codes m_codes;
   Parameter m_parameter;
+  bool m_isCalibrated = false;
   CPeakFinderResult m_peaks;
   std::vector<double> m_preparedX, m_preparedY;
   bool m_hasPreparedPeaks = false;

@@ -25,7 +25,7 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   m_highest = std::numeric_limits<double>::lowest();
   for (const double intensity : y) m_highest = std::max(m_highest, intensity);
 
-  if (CCalibrator * calibrator; settings.Get_Calibrator(calibrator)) {
+  if (const CCalibrator* calibrator = UsableCalibrator(settings)) {
     const int error = m_noise.CalcNoise(settings, calibrator, m_y);
     if (error != CQTXError::QTX_OK) return error;
     if (m_noise.HasNoiseFunction()) m_calibratorOfNoise = *calibrator;

@@ -52,6 +52,7 @@ int CStandardFinderImp::Prepare(const std::vector<double>* x, const std::vector<
                                 CPeakFinder& finder) const {
   CCalibrator* calibrator = nullptr;
   if (m_parameter.Get_Calibrator(calibrator)) calibrator->ClearCalibrationError();
+  calibrator = UsableCalibrator(m_parameter);
   if (y == nullptr) return CQTXError::STANDARDFINDER_YVALUES_MISSING;
   if (x == nullptr && calibrator == nullptr) {
     return CQTXError::STANDARDFINDER_XVALUES_CALIBRATOR_MISSING;
