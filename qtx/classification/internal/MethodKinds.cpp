@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "qtx/classification/methods/ClassificationMethodGA.h"
+#include "qtx/classification/methods/ClassificationMethodQuickClassifier.h"
 #include "qtx/classification/methods/ClassificationMethodSBFS.h"
+#include "qtx/classification/methods/ClassificationMethodSVMKernelized.h"
+#include "qtx/classification/methods/ClassificationMethodSVMLinear.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -74,9 +77,20 @@ const std::vector<MethodKind>& MethodKinds() {
       MakeKind<CClassificationMethodParameterGA, CClassificationMethodGA,
                CClassificationModelMethodGA, DataAccess::kShared>(
           CClassificationMethod::METHOD_GA, CClassificationModelMethod::s_XML_GA),
+      MakeKind<CClassificationMethodParameterSVMLinear, CClassificationMethodSVMLinear,
+               CClassificationModelMethodSVMLinear, DataAccess::kShared>(
+          CClassificationMethod::METHOD_SVM_LINEAR, CClassificationModelMethod::s_XML_SVMLinear),
+      MakeKind<CClassificationMethodParameterSVMKernelized, CClassificationMethodSVMKernelized,
+               CClassificationModelMethodSVMKernelized, DataAccess::kByReference>(
+          CClassificationMethod::METHOD_SVM_KERNELIZED,
+          CClassificationModelMethod::s_XML_SVMKernelized),
       MakeKind<CClassificationMethodParameterSBFS, CClassificationMethodSBFS,
                CClassificationModelMethodSBFS, DataAccess::kByReference>(
           CClassificationMethod::METHOD_SBFS, CClassificationModelMethod::s_XML_SBFS),
+      MakeKind<CClassificationMethodParameterQuickClassifier, CClassificationMethodQuickClassifier,
+               CClassificationModelMethodQuickClassifier, DataAccess::kByReference>(
+          CClassificationMethod::METHOD_QUICKCLASSIFIER,
+          CClassificationModelMethod::s_XML_QUICKCLASSIFIER),
   };
   return kinds;
 }

@@ -193,7 +193,8 @@ double CStatisticalTests::t_test(Status& status, CTTestResult& result, const Sam
 double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& result,
                                         const Sample& x, const Sample& y, T_TEST_METHOD method,
                                         double confidenceLevel, double difference, bool paired,
-                                        bool exact, bool correct, bool confidenceInterval) {
+                                        bool exact, bool correct, bool confidenceInterval,
+                                        Functions* distributions) {
   result.Reset();
   status = CQTXError::QTX_OK;
   if (confidenceInterval && !(0.0 < confidenceLevel && confidenceLevel < 1.0)) {
@@ -214,7 +215,8 @@ double CStatisticalTests::wilcoxon_test(Status& status, CWilcoxonTestResult& res
   const double alpha = (1.0 - confidenceLevel) * (method == TWO_SIDED ? 0.5 : 1.0);
   const bool isSmall = x.size() < kSmallSample && y.size() < kSmallSample;
   if ((exact || isSmall) && !rankSum.hasTies && Functions::IsExactWilcoxon(x.size(), y.size())) {
-    Functions functions;
+    Functions own;
+    Functions& functions = distributions != nullptr ? *distributions : own;
     const auto tail = [&](double w, bool lowerTail) {
       return functions.CumulativeWilcoxonDistribution(status, w, x.size(), y.size(), lowerTail,
                                                       false);

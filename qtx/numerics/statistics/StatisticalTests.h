@@ -8,6 +8,8 @@
 
 namespace ZELM::QTX {
 
+class CStatisticalFunctions;
+
 // Hypothesis tests on samples. Each test returns its p-value, fills the result and sets the status:
 //   QTX_OK                               the test was made,
 //   CSTATISTICAL_TESTS_CONFIDENCE_LEVEL  the confidence level is no probability,
@@ -50,11 +52,13 @@ class CStatisticalTests {
   // for all that CStatisticalFunctions::IsExactWilcoxon admits; otherwise normal, with a correction
   // for continuity if wanted. The interval and the estimate of the shift take longer than the test.
   // Paired and single samples answer QTX_NO_IMPLEMENTATION. An unknown alternative gives an exact
-  // p-value of 1, or the normal one of LESS without a correction, and no interval.
+  // p-value of 1, or the normal one of LESS without a correction, and no interval. Many tests
+  // of samples with the same sizes can share one object that keeps the exact distribution.
   static double wilcoxon_test(CQTXError::ERRORCODES& status, CWilcoxonTestResult& result,
                               const std::vector<double>& x, const std::vector<double>& y,
                               T_TEST_METHOD method, double confidenceLevel, double difference,
-                              bool paired, bool exact, bool correct, bool confidenceInterval);
+                              bool paired, bool exact, bool correct, bool confidenceInterval,
+                              CStatisticalFunctions* distributions = nullptr);
 
   // Whether at least 8 values are normally distributed.
   static double anderson_darling_test(CQTXError::ERRORCODES& status, CTestResult& result,

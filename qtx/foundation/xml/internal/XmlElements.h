@@ -52,6 +52,11 @@ class XmlWriter {
       for (const auto& value : values) Value(itemTag, value);
     });
   }
+  // One such list for each row.
+  template <class Rows>
+  void Lists(const char* tag, const char* itemTag, const Rows& rows) const {
+    for (const auto& values : rows) List(tag, itemTag, values);
+  }
 
  private:
   template <class T>
@@ -118,6 +123,14 @@ class XmlReader {
     std::vector<T> values;
     for (T value{}; Optional(tag, value);) values.push_back(value);
     return values;
+  }
+
+  // The items of all further lists of that name.
+  template <class T>
+  std::vector<std::vector<T>> Lists(const char* tag, const char* itemTag) const {
+    std::vector<std::vector<T>> rows;
+    ForEach(tag, [&] { rows.push_back(Values<T>(itemTag)); });
+    return rows;
   }
 
   // Replace the values by the items of a list.

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/classification/methods/ClassificationModelMethodQuickClassifier.h"
+#include "qtx/classification/methods/internal/MethodParameterKind.h"
+
+namespace ZELM::QTX {
+
+// The settings of the QuickClassifier, which rates every feature by itself and lets the best vote.
+class CClassificationMethodParameterQuickClassifier
+    : public internal::MethodParameterKind<
+          CClassificationMethodParameterQuickClassifier,
+          CClassificationMethodParameter::PARAMETER_QUICKCLASSIFIER> {
+ public:
+  using ESortMode = CClassificationModelMethodQuickClassifier::ESortMode;
+
+  static constexpr ESortMode kDefaultSortMode = ESortMode::SORT_PVALUE_TTA;
+  static constexpr unsigned int kAutomaticNumberOfUsedTraits = 0;
+
+  using MethodParameterKind::operator=;
+  void PrintParameters(std::ostream* const stream) const override;
+
+  void SetSortMode(ESortMode sortMode) { m_sortMode = sortMode; }
+  void GetSortMode(ESortMode& sortMode) const { sortMode = m_sortMode; }
+  // How many features vote. The automatic number, which is the default, is the smallest from 1 to
+  // 24 that classifies the training vectors best.
+  void SetNumberOfUsedTraits(unsigned int count) { m_numberOfUsedTraits = count; }
+  void GetNumberOfUsedTraits(unsigned int& count) const { count = m_numberOfUsedTraits; }
+  // Features that vote whatever their rank. They count towards that number, and may exceed it.
+  void Set_FixedIndices(const std::vector<unsigned int>& columns) { m_fixedIndices = columns; }
+  const std::vector<unsigned int>& Get_FixedIndices() const { return m_fixedIndices; }
+
+ private:
+  ESortMode m_sortMode = kDefaultSortMode;
+  unsigned int m_numberOfUsedTraits = kAutomaticNumberOfUsedTraits;
+  std::vector<unsigned int> m_fixedIndices;
+};
+
+}  // namespace ZELM::QTX
