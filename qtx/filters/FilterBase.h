@@ -36,8 +36,7 @@ class KeptFilter;
 // used. On success both leave the error as it is; let it start at 1.
 class CFilterBase {
  public:
-  // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING, and so do the modes that
-  // are not there yet: 26 and 27.
+  // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING.
   enum E_FilterMode : int {
     SAVITSKY_GOLAY_SMOOTHING = 1,
     GAUSS_SMOOTHING = 2,

@@ -21,6 +21,7 @@
 #include "qtx/filters/internal/smoothing/SavitskyGolaySmoothImp.h"
 #include "qtx/filters/internal/smoothing/SlidingSumDerivativeImp.h"
 #include "qtx/filters/internal/smoothing/SmoothingStrategies.h"
+#include "qtx/filters/wavelets/internal/WaveletFilters.h"
 #include "qtx/foundation/internal/Strategy.h"
 #include "qtx/spectraseq/internal/PeaklistCondensationImp.h"
 #include "qtx/spectraseq/internal/calibration/SpectraSeqOpCalibImp.h"
@@ -64,6 +65,8 @@ constexpr StrategyRow<CFilterBaseImp> kStrategies[] = {
     Row<CChemicalNoiseSmoothV2Imp>(CFilterBase::CHEMICAL_NOISE_V2_SMOOTHING),
     Row<CChemicalNoiseSmoothV3Imp>(CFilterBase::CHEMICAL_NOISE_V3_SMOOTHING),
     Row<CPeaklistCondensationImp>(CFilterBase::PEAKLIST_CONDENSATION),
+    Row<CWaveletDenoisingImp>(CFilterBase::WAVELET_DENOISING),
+    Row<CWaveletFeatureExtractionImp>(CFilterBase::WAVELET_FEATURE_EXTRACTION),
     Row<CLocalHistogramBaseLineImp>(CFilterBase::LOCAL_HISTOGRAM_BASELINE),
     Row<CTopHatBaseLineImp>(CFilterBase::TOP_HAT_BASELINE),
     Row<CReduceDataImp>(CFilterBase::REDUCE_DATA),

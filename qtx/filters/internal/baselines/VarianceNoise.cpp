@@ -99,8 +99,7 @@ double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n) {
   return 0.5 * (calibrator.IndexToMass(0) + calibrator.IndexToMass(static_cast<int>(n) - 1));
 }
 
-std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n) {
-  const double mass = MassInTheMiddle(calibrator, n);
+std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass) {
   const double power = std::log10(mass) - 2.0;
   const double factor = std::pow(1.15, power > 1.0 ? power : 1.0);
   const std::int64_t last = calibrator.MassToIndex(mass * factor);

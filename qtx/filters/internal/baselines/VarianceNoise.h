@@ -43,9 +43,14 @@ class VarianceNoiseEstimator {
   Levels m_before, m_levels;
 };
 
-// The mass halfway between those of the first and the last of n points, and the number of points
-// whose masses lie within a factor of 1.15 of it, or more than that above mass 1000.
+// The number of points whose masses lie within a factor of 1.15 of a mass, or more than that above
+// mass 1000.
+std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass);
+
+// The mass halfway between those of the first and the last of n points, and the points around it.
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n);
-std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n);
+inline std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n) {
+  return CountPointsAround(calibrator, MassInTheMiddle(calibrator, n));
+}
 
 }  // namespace ZELM::QTX::internal

@@ -1,0 +1,294 @@
+#include "qtx/noise/IonNoiseEstimator.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <span>
+
+#include "qtx/filters/internal/baselines/VarianceNoise.h"
+#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/noise/internal/ExtendedLinearHistogram.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+using Status = CQTXError::ERRORCODES;
+using Signal = std::vector<double>;
+using Histogram = CExtendedLinearHistogram<double>;
+
+constexpr unsigned int kMostBins = 1 << 24;
+constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
+
+double BinWidth(const CIonNoiseParameter& parameter) {
+  return std::max(parameter.Get_DigitizerMultiplier(), 1.0);
+}
+
+// Between which quantiles of a window values count, and by how many times their distance the band
+// is wider on each side.
+struct Band {
+  double lowerFraction;
+  double upperFraction;
+  double widening;
+};
+
+// The lower, middle and upper quantile of a window over samples, which first grows and then slides.
+class RunningQuantiles {
+ public:
+  RunningQuantiles(std::span<const double> samples, const Band& band, double binWidth,
+                   unsigned int bins)
+      : m_samples(samples),
+        m_fractions{band.lowerFraction, 0.5, band.upperFraction},
+        m_binWidth(binWidth),
+        m_histogram(0.0, binWidth, std::clamp(bins, 1u, kMostBins)) {}
+
+  // Neither end moves back. False when the histogram cannot hold the quantiles.
+  bool MoveTo(std::size_t first, std::size_t end) {
+    for (; m_first < first; ++m_first) Note(m_histogram.RemoveValue(m_samples[m_first]), -1);
+    for (; m_end < end; ++m_end) {
+      const double value = m_samples[m_end];
+      if (value < m_histogram.GetLowerBound() &&
+          !Rebuild(LowerBoundFor(value), m_histogram.GetUpperBound())) {
+        return false;
+      }
+      Note(m_histogram.AddValue(value), 1);
+    }
+    const auto count = static_cast<std::int64_t>(end - first);
+    while (m_histogram.GetOverflowCount() >= count - Rank(kUpper, count)) {
+      const double upper = m_histogram.GetUpperBound();
+      if (!Rebuild(m_histogram.GetLowerBound(), std::max(2.0 * upper, upper + 2.0 * m_binWidth)))
+        return false;
+    }
+    if (m_isLowerAtStart) LeaveStart(Rank(kLower, count), first > 0);
+    if (!m_isLowerAtStart)
+      m_histogram.MoveCursor(m_cursors[kLower], Rank(kLower, count) - m_lowerLag);
+    m_histogram.MoveCursor(m_cursors[kMedian], Rank(kMedian, count));
+    m_histogram.MoveCursor(m_cursors[kUpper], Rank(kUpper, count));
+    return true;
+  }
+
+  double Lower() const { return m_histogram.GetBinValue(m_cursors[kLower].bin); }
+  double Median() const { return m_histogram.GetBinValue(m_cursors[kMedian].bin); }
+  double Upper() const { return m_histogram.GetBinValue(m_cursors[kUpper].bin); }
+
+ private:
+  enum Quantile { kLower, kMedian, kUpper };
+
+  std::int64_t Rank(Quantile quantile, std::int64_t count) const {
+    return static_cast<std::int64_t>(m_fractions[quantile] * static_cast<double>(count));
+  }
+
+  void Note(std::int64_t bin, int change) {
+    for (Histogram::Cursor& cursor : m_cursors) cursor.Note(bin, change);
+  }
+
+  // The lower quantile starts at the lower bound as if a value stood there. When it has to rise
+  // from there without one, it stands one rank low from then on.
+  void LeaveStart(std::int64_t rank, bool slides) {
+    const Histogram::Cursor& cursor = m_cursors[kLower];
+    const bool isEmpty = m_histogram.GetCount(cursor.bin) == 0 && !slides;
+    m_isLowerAtStart = isEmpty && cursor.below == rank;
+    m_lowerLag = isEmpty && cursor.below < rank ? 1 : 0;
+  }
+
+  // With room to spare, so that it seldom moves.
+  double LowerBoundFor(double value) const {
+    const double bound = m_histogram.GetLowerBound();
+    const double ofFirst = bound - std::floor(3.0 * (bound - value));
+    if (m_end == 0 && ofFirst <= value) return ofFirst;
+    return std::min({bound - std::ceil(5.0 * (bound - value)), 2.0 * bound, -100.0});
+  }
+
+  bool Rebuild(double lowerBound, double upperBound) {
+    const double bins = (upperBound - lowerBound) / m_binWidth;
+    if (!(bins <= kMostBins)) return false;
+    const double lowerQuantile = m_end == 0 ? lowerBound : Lower();
+    m_histogram = Histogram(lowerBound, m_binWidth, static_cast<std::size_t>(bins));
+    for (std::size_t i = m_first; i < m_end; ++i) m_histogram.AddValue(m_samples[i]);
+    m_cursors.fill(m_histogram.CursorAt(lowerQuantile));
+    return true;
+  }
+
+  std::span<const double> m_samples;
+  std::array<double, 3> m_fractions;
+  double m_binWidth;
+  Histogram m_histogram;
+  std::array<Histogram::Cursor, 3> m_cursors{};
+  std::size_t m_first = 0, m_end = 0;
+  bool m_isLowerAtStart = true;
+  int m_lowerLag = 0;
+};
+
+// Every skip-th point of a spectrum, each standing for the block that it begins.
+class Samples {
+ public:
+  Samples(const Signal& data, const CIonNoiseParameter& parameter, unsigned int windowWidth)
+      : m_parameter(parameter),
+        m_points(data.size()),
+        m_skip(std::max(parameter.Get_Skip(), 1u)),
+        m_values(data) {
+    if (m_skip > 1) {
+      for (std::size_t i = 0; i < m_points; i += m_skip) m_thinned.push_back(data[i]);
+      m_values = m_thinned;
+    }
+    m_half = std::min(windowWidth / m_skip / 2, (m_values.size() - 1) / 2);
+  }
+
+  // For each sample the median around it and its distance from that, NaN outside the band. At the
+  // start the window is as wide as it can be on both sides; at the end the last one serves.
+  bool FindDeviations(const Band& band, unsigned int bins, Signal& medians,
+                      Signal& deviations) const {
+    RunningQuantiles window(m_values, band, BinWidth(m_parameter), bins);
+    medians.resize(m_values.size());
+    deviations.resize(m_values.size());
+    for (std::size_t i = 0; i < m_values.size(); ++i) {
+      const std::size_t reach = std::min(i, m_half);
+      if (i + reach < m_values.size() && !window.MoveTo(i - reach, i + reach + 1)) return false;
+      const double y = m_values[i], margin = band.widening * (window.Upper() - window.Lower());
+      const bool counts =
+          i == 0 ? std::isfinite(y) : window.Lower() - margin <= y && y <= window.Upper() + margin;
+      medians[i] = i == 0 && counts ? y : window.Median();
+      deviations[i] = counts ? std::abs(y - medians[i]) : kNaN;
+    }
+    return true;
+  }
+
+  // The sample of a last block that is not full counts for that block alone.
+  void MeansAround(const Signal& deviations, Signal& means) const {
+    const std::size_t size = deviations.size(), fullBlocks = m_points / m_skip;
+    double sum = 0.0, count = 0.0;
+    const auto change = [&](std::size_t i, double sign) {
+      if (std::isnan(deviations[i])) return;
+      count += sign;
+      sum = count > 0.0 ? sum + sign * deviations[i] : 0.0;
+    };
+    means.resize(size);
+    for (std::size_t i = 0, end = 0; i < size; ++i) {
+      while (end < std::min(i + m_half + 1, i < fullBlocks ? fullBlocks : size)) change(end++, 1.0);
+      if (i > m_half) change(i - m_half - 1, -1.0);
+      means[i] = sum / count;
+    }
+  }
+
+  // From a value for each sample to one for each point.
+  void Spread(Signal& values) const {
+    values.resize(m_points);
+    for (std::size_t i = m_points; m_skip > 1 && i-- > 0;) values[i] = values[i / m_skip];
+  }
+
+ private:
+  const CIonNoiseParameter& m_parameter;
+  std::size_t m_points, m_skip;
+  std::size_t m_half;  // of the window, in samples
+  std::span<const double> m_values;
+  Signal m_thinned;
+};
+
+// noiseOf(mean deviation, median, ion area) is the method's own.
+template <class NoiseOf>
+Status Estimate(const Signal& data, const CIonNoiseParameter& parameter, unsigned int windowWidth,
+                unsigned int bins, const Band& band, NoiseOf noiseOf, Signal& noise,
+                Signal& median) {
+  const Samples samples(data, parameter, windowWidth);
+  Signal deviations;
+  if (!samples.FindDeviations(band, bins, median, deviations)) {
+    noise.clear();
+    median.clear();
+    return CQTXError::QTX_ALLOC;
+  }
+  samples.MeansAround(deviations, noise);
+  for (std::size_t i = 0; i < noise.size(); ++i) {
+    const double ionArea =
+        parameter.Get_NoiseCharacteristica().Get_MeanAreaForMass(static_cast<double>(i));
+    noise[i] = std::max(noiseOf(noise[i], median[i], ionArea), ionArea);
+  }
+  samples.Spread(noise);
+  samples.Spread(median);
+  return CQTXError::QTX_OK;
+}
+
+auto TimesDeviation(const CIonNoiseParameter& parameter) {
+  return [factor = parameter.Get_AADFactor()](double deviation, double, double) {
+    return factor * deviation;
+  };
+}
+
+}  // namespace
+
+void CIonNoiseEstimator::CalculateNoise(const Signal& data, const CCalibrator& calibrator,
+                                        const CIonNoiseParameter& parameter,
+                                        CNoiseResultByVector& result) const {
+  Signal noise, median;
+  CalculateNoise(data, calibrator, parameter, noise, median);
+  double lowest = std::numeric_limits<double>::max();
+  for (const double level : noise) lowest = std::min(lowest, level);
+  const double sum = std::accumulate(noise.begin(), noise.end(), 0.0);
+  result.Set_NoiseResults(noise, sum / static_cast<double>(noise.size()), lowest);
+}
+
+Status CIonNoiseEstimator::CalculateNoise(const Signal& data, const CCalibrator& calibrator,
+                                          const CIonNoiseParameter& parameter, Signal& noise,
+                                          Signal& median) const {
+  constexpr std::array kMethods = {&CIonNoiseEstimator::CalculateMedianIonNoisePoisson,
+                                   &CIonNoiseEstimator::CalculateMedianNoiseAAD,
+                                   &CIonNoiseEstimator::CalculateMedianNoiseRobustAAD};
+  const int method = parameter.Get_CalculationMethod();
+  if (method < 0 || method >= std::ssize(kMethods)) return CQTXError::QTX_NO_IMPLEMENTATION;
+  return (this->*kMethods[method])(data, calibrator, parameter, noise, median,
+                                   CalculateWindowWidth(calibrator, data),
+                                   EstimateNumOfBins(data, parameter));
+}
+
+unsigned int CIonNoiseEstimator::CalculateWindowWidth(const CCalibrator& calibrator,
+                                                      const Signal& data) const {
+  const double lastMass = calibrator.IndexToMass(static_cast<int>(data.size()) - 1);
+  return static_cast<unsigned int>(
+      CountPointsAround(calibrator, calibrator.IndexToMass(0) + 0.5 * lastMass));
+}
+
+unsigned int CIonNoiseEstimator::EstimateNumOfBins(const Signal& data,
+                                                   const CIonNoiseParameter& parameter) const {
+  constexpr unsigned int kLeastBins = 1000;
+  double highest = 0.0;
+  for (const double value : data) {
+    if (value > highest && std::isfinite(value)) highest = value;
+  }
+  return std::clamp(SaturatingCast<unsigned int>(highest / BinWidth(parameter)) / 100, kLeastBins,
+                    kMostBins / 4);
+}
+
+Status CIonNoiseEstimator::CalculateMedianIonNoisePoisson(const Signal& data, const CCalibrator&,
+                                                          const CIonNoiseParameter& parameter,
+                                                          Signal& noise, Signal& median,
+                                                          unsigned int windowWidth,
+                                                          unsigned int bins) const {
+  const auto noiseOf = [&](double, double level, double ionArea) {
+    const double ion = std::max(ionArea, BinWidth(parameter));
+    return parameter.Get_PoissonFactor() * std::sqrt(std::max(level, ion) * ion);
+  };
+  return Estimate(data, parameter, windowWidth, bins, {0.5, 0.5, 0.0}, noiseOf, noise, median);
+}
+
+Status CIonNoiseEstimator::CalculateMedianNoiseAAD(const Signal& data, const CCalibrator&,
+                                                   const CIonNoiseParameter& parameter,
+                                                   Signal& noise, Signal& median,
+                                                   unsigned int windowWidth,
+                                                   unsigned int bins) const {
+  return Estimate(data, parameter, windowWidth, bins, {0.0, 0.9, 0.0}, TimesDeviation(parameter),
+                  noise, median);
+}
+
+Status CIonNoiseEstimator::CalculateMedianNoiseRobustAAD(const Signal& data, const CCalibrator&,
+                                                         const CIonNoiseParameter& parameter,
+                                                         Signal& noise, Signal& median,
+                                                         unsigned int windowWidth,
+                                                         unsigned int bins) const {
+  return Estimate(data, parameter, windowWidth, bins, {0.25, 0.75, parameter.Get_ODFactor()},
+                  TimesDeviation(parameter), noise, median);
+}
+
+}  // namespace ZELM::QTX
