@@ -1,6 +1,7 @@
 // Which strategy serves which identifier of CFinderBase.
 
 #include "qtx/foundation/internal/Strategy.h"
+#include "qtx/isotopepatterns/KIRN2Imp.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/internal/CorrEnhPeakFinderImp.h"
@@ -19,6 +20,7 @@ namespace {
 constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {
     MakeRow<CFinderBaseImp, CSumPeakFinderImp>(CFinderBase::SUM_PEAK_FINDER),
     MakeRow<CFinderBaseImp, CKirnFinderImp>(CFinderBase::KIRN_FINDER),
+    MakeRow<CFinderBaseImp, CKIRN2Imp>(CFinderBase::KIRN2_FINDER),
     MakeRow<CFinderBaseImp, CStandardFinderImp>(CFinderBase::STANDARD_FINDER),
     MakeRow<CFinderBaseImp, CEnhSumPeakFinderImp>(CFinderBase::ENH_SUM_PEAK_FINDER),
     MakeRow<CFinderBaseImp, CMurvekFinderImp>(CFinderBase::MURVEK_FINDER),

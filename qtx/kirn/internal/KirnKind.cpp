@@ -14,15 +14,16 @@ using enum CKirnInputData::SignificanceMode;
 
 constexpr KirnKind kTOF = {.fragments = Fragments::kEveryPeakJudged,
                            .fitModel = FIT_TAILED_GAUSSIAN,
-                           .instrumentMode = 2,
+                           .instrumentMode = INSTRUMENT_REFLECTOR_TOF,
                            .hasChemicalNoise = true,
                            .allowsBroadPeaks = true,
                            .addsLabelledPartners = true,
                            .reportsChargeOneOnly = true};
-constexpr KirnKind kPlainTOF = {
-    .fitModel = FIT_TAILED_GAUSSIAN, .instrumentMode = 2, .reportsChargeOneOnly = true};
+constexpr KirnKind kPlainTOF = {.fitModel = FIT_TAILED_GAUSSIAN,
+                                .instrumentMode = INSTRUMENT_REFLECTOR_TOF,
+                                .reportsChargeOneOnly = true};
 constexpr KirnKind kLinear = {.candidates = Candidates::kFragments,
-                              .instrumentMode = 3,
+                              .instrumentMode = INSTRUMENT_FRAGMENT_TOF,
                               .allowsBroadPeaks = true,
                               .addsLabelledPartners = true,
                               .expectedWidth = 1.0,
@@ -34,12 +35,12 @@ constexpr KirnKind kIonTrap = {.candidates = Candidates::kIonTrap,
                                .choice = Choice::kByShift,
                                .fitModel = FIT_ION_TRAP,
                                .significance = SIGNIFICANCE_STRICT,
-                               .instrumentMode = 5,
+                               .instrumentMode = INSTRUMENT_ION_TRAP,
                                .chargeLimit = 4,
                                .isoDistLevel = 0.05};
 constexpr KirnKind kIonTrapOfLowCharges = {.candidates = Candidates::kIonTrap,
                                            .fitModel = FIT_ION_TRAP,
-                                           .instrumentMode = 5,
+                                           .instrumentMode = INSTRUMENT_ION_TRAP,
                                            .addsLabelledPartners = true,
                                            .isoDistLevel = 0.05};
 constexpr KirnKind kTOFOfHighCharges = {.candidates = Candidates::kHighCharges,
@@ -47,15 +48,15 @@ constexpr KirnKind kTOFOfHighCharges = {.candidates = Candidates::kHighCharges,
                                         .choice = Choice::kByMass,
                                         .fragments = Fragments::kEveryPeakJudged,
                                         .significance = SIGNIFICANCE_STRICT,
-                                        .instrumentMode = 4,
+                                        .instrumentMode = INSTRUMENT_HIGH_CHARGE_TOF,
                                         .allowsBroadPeaks = true,
                                         .chargeLimit = 4};
 constexpr KirnKind kICR = {
-    .significance = SIGNIFICANCE_STRICT, .instrumentMode = 6, .chargeLimit = 20};
+    .significance = SIGNIFICANCE_STRICT, .instrumentMode = INSTRUMENT_ICR, .chargeLimit = 20};
 constexpr KirnKind kVAUL = {.candidates = Candidates::kFragments,
                             .search = Search::kVAUL,
                             .fragments = Fragments::kOnlyFragmentsMarked,
-                            .instrumentMode = 3,
+                            .instrumentMode = INSTRUMENT_FRAGMENT_TOF,
                             .allowsBroadPeaks = true,
                             .addsLabelledPartners = true,
                             .expectedWidth = 0.9,

@@ -33,7 +33,7 @@ struct KirnKind {
   Fragments fragments = Fragments::kNone;
   CKirnInputData::FitModel fitModel = CKirnInputData::FIT_GAUSSIAN;
   CKirnInputData::SignificanceMode significance = CKirnInputData::SIGNIFICANCE_LENIENT;
-  int instrumentMode = 0;  // of the baseline filters; 0 is none
+  E_INSTRUMENTMODE instrumentMode = INSTRUMENT_UNKNOWN;  // of the baseline filters
   bool hasChemicalNoise = false;
   bool allowsBroadPeaks = false;
   bool addsLabelledPartners = false;

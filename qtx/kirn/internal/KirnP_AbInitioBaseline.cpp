@@ -59,8 +59,8 @@ int CKirnP_AbInitioBaseline::ByTopHat(CKirnFinderImp& finder) {
   const KirnSettings& settings = finder.m_runSettings;
   CTopHatBaseLineParameter topHat;
   topHat.Set_Calibrator(*finder.InputData->m_pCalibrator);
-  if (settings.kind.instrumentMode != 0)
-    topHat.Set_InstrumentMode(E_INSTRUMENTMODE(settings.kind.instrumentMode));
+  if (settings.kind.instrumentMode != INSTRUMENT_UNKNOWN)
+    topHat.Set_InstrumentMode(settings.kind.instrumentMode);
   if (settings.kind.IsIonTrap()) {
     topHat.Set_MinimalNoise(
         std::max(settings.analyticalNoise.value_or(1.0), settings.electronicNoise.value_or(1.0)));
@@ -80,7 +80,7 @@ int CKirnP_AbInitioBaseline::ByMedian(CKirnFinderImp& finder) {
   median.Set_SegmentWidth(range / m_numSegments);
   median.Set_Calibrator(calibrator);
   median.Set_MedianBaseLineNoiseModus(CMedianBaseLineParameter::HISTOGRAM_NOISE);
-  median.Set_InstrumentMode(E_INSTRUMENTMODE(finder.m_runSettings.kind.instrumentMode));
+  median.Set_InstrumentMode(finder.m_runSettings.kind.instrumentMode);
   return Evaluate(finder, CFilterBase::MEDIAN_BASELINE, median);
 }
 

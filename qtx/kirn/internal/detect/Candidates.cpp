@@ -53,7 +53,7 @@ class CandidateBuilder {
   void UseBaseline(CMedianBaseLineParameter& median, bool isUsable,
                    const CBaseLineParameter* range = nullptr) {
     CTopHatBaseLineParameter topHat;
-    topHat.Set_InstrumentMode(E_INSTRUMENTMODE(m_settings.kind.instrumentMode));
+    topHat.Set_InstrumentMode(m_settings.kind.instrumentMode);
     if (!m_settings.usesTopHatBaseline && !isUsable) return;
     CBaseLineParameter& chosen =
         m_settings.usesTopHatBaseline ? static_cast<CBaseLineParameter&>(topHat) : median;

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <boost/shared_ptr.hpp>
+#include <memory>
+#include <vector>
+
+#include "qtx/isotopepatterns/Kirn2Parameter.h"
+#include "qtx/kirn/KirnResult.h"
+#include "qtx/peakfinding/internal/FinderBaseImp.h"
+
+namespace ZELM::QTX {
+
+// Deisotoping: one peak for each isotope pattern, with its charge, its monoisotopic m/z and, as
+// goodness, a reliability from 0 to 1; and the compounds behind the charge states. It takes the
+// largest peak first and subtracts its pattern, so that weak patterns under strong ones are found.
+//
+// It is the strategy behind CFinderBase::KIRN2_FINDER, and is used directly for peak lists:
+//
+//   CKIRN2Imp finder;
+//   finder.SetParameter(settings, error);  // a CKirn2Parameter
+//   finder.Detect(nullptr, nullptr, 0, peakList, code);
+//   CKirnResult patterns;
+//   finder.GetResult(patterns, error);
+//
+// A profile comes back without the patterns found, that of a time-of-flight instrument also without
+// its baseline. A detection that fails leaves the result of the one before.
+class CKIRN2Imp : public CFinderBaseImp {
+ public:
+  CKIRN2Imp();
+  CKIRN2Imp(const CKIRN2Imp& other);
+  CKIRN2Imp& operator=(const CKIRN2Imp& other);
+  ~CKIRN2Imp() override;
+  CKIRN2Imp* Clone() const override { return new CKIRN2Imp(*this); }
+
+  void SetParameter(const CParameter& parameter, int& error) override;
+  // KIRN_DATAVECTORS unless there are m/z values and an intensity for each.
+  void Detect(std::vector<double>* mzValues, std::vector<double>* intensities, int& error) override;
+  // Works on the peak list, which needs masses, intensities, widths and signal-to-noise ratios in
+  // any order; the profile of `count` points may then be null. An empty pointer receives the peaks
+  // that the finder picks from the profile.
+  void Detect(double* mzValues, double* intensities, unsigned int count,
+              boost::shared_ptr<CBasePeakFinderResult>& peakList, CQTXError::ERRORCODES& error);
+  // Into a CKirnResult or a CPeakFinderResult.
+  void GetResult(CResult& result, int& error) override;
+
+  // These answer QTX_NO_IMPLEMENTATION.
+  void PreparePointDetect(std::vector<double>* x, std::vector<double>* y, int& error) override;
+  bool PointDetect(double mass, CResult& result, int& error) override;
+
+ private:
+  CKirn2Parameter m_parameter;
+  CKirnResult m_result;
+  std::unique_ptr<CDeisotoping<double, double>> m_engine;  // made by the first detection
+};
+
+}  // namespace ZELM::QTX

@@ -1,0 +1,271 @@
+#include "qtx/isotopepatterns/KIRN2Imp.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+#include <sstream>
+
+#include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/isotopepatterns/internal/Deisotoping.h"
+#include "qtx/kirn/KirnParameter.h"
+#include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/SumPeakFinderResult.h"
+#include "qtx/testing/Calibrators.h"
+#include "qtx/testing/ElectrosprayPeaks.h"
+#include "qtx/testing/IsoSpec.h"
+#include "qtx/testing/ScratchFolder.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace internal;
+using Compound = CKirnDeconvolutionResults;
+using Engine = CDeisotoping<double, double>;
+using testing::HasSubstr;
+
+CKirn2Parameter SettingsFor(const CCalibrator& calibrator) {
+  CKirn2Parameter settings;
+  settings.Set_Calibrator(calibrator);
+  settings.Set_IsotopePatternsContainer(
+      CIsotopePatternsContainerSingleton::Get_IsotopePatternsContainer());
+  return settings;
+}
+
+CKirnResult Deisotope(Engine::PeakList list, const CKirn2Parameter& settings,
+                      CQTXError::ERRORCODES expected = CQTXError::QTX_OK,
+                      CKIRN2Imp&& finder = CKIRN2Imp()) {
+  int error = 0;
+  CQTXError::ERRORCODES code = CQTXError::QTX_OK;
+  finder.SetParameter(settings, error);
+  finder.Detect(nullptr, nullptr, 0, list, code);
+  EXPECT_EQ(code, expected);
+  CKirnResult result;
+  finder.GetResult(result, error);
+  return result;
+}
+
+// By IsoSpec: a line for each nominal mass.
+LineList IndependentPattern(const AC& composition) {
+  std::map<int, std::pair<double, double>> sums;
+  ForEachIsotopologue(composition, 1e-4, [&](double mass, int nominal, double probability) {
+    sums[nominal].first += mass * probability;
+    sums[nominal].second += probability;
+  });
+  LineList lines;
+  for (const auto& [nominal, sum] : sums) {
+    lines.masses.push_back(sum.first / sum.second);
+    lines.intensities.push_back(sum.second);
+  }
+  const double highest = std::ranges::max(lines.intensities);
+  for (double& intensity : lines.intensities) intensity /= highest;
+  return lines;
+}
+
+ElectrosprayPeaks TwoCompounds() {
+  ElectrosprayPeaks peaks;
+  for (const int charge : {2, 3}) peaks.AddIon(PeptidePattern(1800.9, 0), charge, 300.0);
+  for (const int charge : {7, 8, 9}) peaks.AddIon(PeptidePattern(7000.5, 0), charge, 100.0);
+  return peaks;
+}
+
+TEST(KIRN2, TwentyCompoundsComeBackWithTheirChargesAndMasses) {
+  ElectrosprayPeaks peaks;
+  std::vector<std::pair<double, unsigned int>> truth;  // mass, number of charge states
+  for (int i = 0; i < 20; ++i) {
+    const AC composition = CompositionOf(
+        CBuildingBlock(SharedTable()).GetCompStringForMass(750.0 * std::pow(1.175, i)));
+    const double mass = CSumFormulaProperties().MonoisotopicMolecularWeight(composition);
+    const LineList pattern = IndependentPattern(composition);
+    const int lowest = static_cast<int>(mass / 950.0) + 1;
+    for (int charge = lowest; charge < lowest + 3; ++charge)
+      peaks.AddIon(pattern, charge, 40.0 + 150.0 * (i % 5));
+    truth.emplace_back(mass, 3);
+  }
+  peaks.AddNoise(1000, 250.0, 1000.0);
+  CKirn2Parameter settings = SettingsFor(SevenTesla());
+  settings.Set_StartMass(200.0);
+  settings.Set_ThreshSN(10.0);
+
+  const CKirnResult result = Deisotope(peaks.list, settings);
+  const std::vector<Compound>& compounds = result.GetDeconvolutionResultsRef();
+  ASSERT_EQ(compounds.size(), truth.size());
+  for (std::size_t i = 0; i < truth.size(); ++i) {
+    EXPECT_NEAR(SettingOr(compounds[i], &Compound::Get_MassM, 0.0) / truth[i].first, 1.0, 1e-5)
+        << i;
+    EXPECT_EQ(compounds[i].Get_PeakIndicesSize(), truth[i].second) << i;
+  }
+  const CPeakFinderResult plain = result;
+  EXPECT_GT(plain.Get_Area(0), 0.0);
+  EXPECT_EQ(plain.GetResultRef()[0].m_nPeakIndex, SevenTesla().MassToIndex(plain.Get_XValue(0)));
+}
+
+TEST(KIRN2, AWeakPatternIsFoundUnderAStrongOne) {
+  ElectrosprayPeaks peaks;
+  peaks.AddIon(PeptidePattern(2400.2, 0), 3, 2000.0);
+  peaks.AddIon(PeptidePattern(1600.35, 0), 2, 100.0);
+  peaks.AddPeak(900.0, 2.0);
+  const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
+  ASSERT_EQ(result.Size(), 2u);
+  EXPECT_EQ(result.GetResultRef()[1].Charge, 2);
+  EXPECT_NEAR(result.Get_XValue(1), 801.1823, 0.003);
+}
+
+TEST(KIRN2, ProfilesOfBothInstrumentsArePickedAndLoseTheirPatterns) {
+  const CCalibrator tof(CTOFCalibrationConstants(std::sqrt(780.0), 1e-4, 0.0, 1e12, 0.0));
+  CCalibrator icr = SevenTesla(4.0, 1 << 19);
+  icr.SetIndexOffset(icr.MassToIndex(780.0));
+  for (const CCalibrator& calibrator : {tof, icr}) {
+    std::vector<double> x, y;
+    calibrator.IndexToMass(0, 12000, x);
+    std::mt19937 random;
+    std::normal_distribution<double> noise(30.0, 3.0);
+    while (y.size() < x.size()) y.push_back(noise(random));
+    AddProfile(PeptidePattern(3160.6, 4), 2000.0, 40000.0, x, y);
+
+    CKirn2Parameter settings = SettingsFor(calibrator);
+    settings.Set_ChargeLimit(6);
+    settings.Set_ThreshSN(10.0);
+    CFinderBase finder(CFinderBase::KIRN2_FINDER);
+    CKirnResult result;
+    int error = 0;
+    finder.SetParameter(settings, error);
+    finder.Detect(&x, &y, error);
+    ASSERT_EQ(error, CQTXError::QTX_OK);
+    CFinderBase(finder).GetResult(result, error);
+    ASSERT_EQ(result.Size(), 1u);
+    EXPECT_NEAR(result.Get_XValue(0), 3160.6 / 4.0 + kSimulatedProtonMass, 0.004);
+    EXPECT_LT(std::ranges::max(y), 400.0);
+    y.pop_back();
+    finder.Detect(&x, &y, error);
+    EXPECT_EQ(error, CQTXError::KIRN_DATAVECTORS);
+  }
+}
+
+TEST(KIRN2, ADetectionKnowsNothingOfThoseBefore) {
+  CKirn2Parameter low = SettingsFor(SevenTesla()), high = SettingsFor(SevenTesla(7.0)),
+                  other = SettingsFor(Linear(0.0, 0.01));
+  low.Set_ChargeLimit(3);
+  high.Set_RecalibrationMode(CDeconvolution::RECAL_DECAL);
+  other.Set_ChargeLimit(10);
+  other.Set_MassPrecision({WidthDefinition<double>::WIDTH_ABSOLUTE, 0.003});
+  const Engine::PeakList full = TwoCompounds().list, empty = ElectrosprayPeaks().list;
+  const struct {
+    Engine::PeakList list;
+    const CKirn2Parameter& settings;
+    std::size_t compounds;
+  } runs[] = {{full, high, 2}, {empty, low, 0}, {full, low, 1}, {full, high, 2}, {full, other, 2}};
+
+  CKIRN2Imp finder;
+  for (const auto& [list, settings, compounds] : runs) {
+    const CKirnResult result = Deisotope(list, settings, CQTXError::QTX_OK, std::move(finder));
+    EXPECT_TRUE(result.CheckEquivalence(Deisotope(list, settings), -1, -1, -1, 0, 0, 0, 0, 0, 0));
+    EXPECT_GE(result.GetDeconvolutionResultsRef().size(), compounds);
+    CCalibrator calibrator;
+    EXPECT_EQ(result.GetNewCalibrator(calibrator), compounds > 0);
+  }
+}
+
+TEST(KIRN2, RefusesWhatItCannotWorkWith) {
+  const auto list = TwoCompounds().list;
+  Deisotope(list, CKirn2Parameter(), CQTXError::KIRN2_CALIBRATOR_MISSING);
+  Deisotope(list, SettingsFor(Linear(0.0, 0.01)), CQTXError::KIRN2_UNSUPPORTED_INSTRUMENT);
+  Deisotope(nullptr, SettingsFor(SevenTesla()), CQTXError::KIRN2_INTERNAL_PEAK_PICKING_FAILED);
+  CKirn2Parameter settings = SettingsFor(SevenTesla());
+  settings.Set_MaxNumberOfPeaks(1);
+  EXPECT_EQ(Deisotope(list, settings).Size(), 1u);
+  settings.Set_EndMass(50.0);
+  Deisotope(list, settings, CQTXError::KIRN2_MZRANGE_IS_NONSENSE);
+  list->GetResultRef()[0].Unset_Width();
+  Deisotope(list, settings, CQTXError::KIRN2_PEAKLIST_WIDTH_MISSING);
+  for (const int limit : {-1, 267}) {
+    settings.Set_ChargeLimit(limit);
+    Deisotope(list, settings, CQTXError::KIRN2_CHARGE_DETERMINATION_FAILED);
+  }
+
+  CKIRN2Imp finder;
+  CSumPeakFinderResult columns;
+  int error = 0;
+  finder.SetParameter(CKirnParameter(), error);
+  EXPECT_EQ(error, CQTXError::KIRN_WRONG_PARAMETERCLASS);
+  finder.SetParameter(SettingsFor(CCalibrator()), error);
+  EXPECT_EQ(error, CQTXError::KIRN_PARAMETER_INIT_CALIBRATOR);
+  finder.GetResult(columns, error);
+  EXPECT_EQ(error, CQTXError::KIRN_WRONG_RESULTCLASS);
+}
+
+TEST(KIRN2, DefaultsFollowTheCalibratorAndCopiesMakeTheirOwnTable) {
+  const struct {
+    int type, chargeLimit, chargeThreshold;
+  } cases[] = {{1, 2, 1}, {2, 4, 4}, {3, 20, 20}, {4, 1, 1}, {11, 2, 2}, {13, 4, 4}};
+  for (const auto& [type, limit, threshold] : cases) {
+    CKirn2Parameter settings = SettingsFor(CCalibrator(type));
+    ASSERT_TRUE(settings.Set_Defaults());
+    EXPECT_EQ(SettingOr(settings, &CKirn2Parameter::Get_ChargeLimit, 0), limit);
+    EXPECT_EQ(SettingOr(settings, &CKirn2Parameter::Get_ChargeThreshold, 0), threshold);
+  }
+  CKirn2Parameter settings, assigned;
+  const auto tableOf = [](const CKirn2Parameter& p) {
+    return SettingOr(p, &CKirn2Parameter::Get_PerioTab, nullptr);
+  };
+  EXPECT_FALSE(tableOf(settings));
+  settings.Set_PerioTab(SharedTable());
+  EXPECT_EQ(tableOf(assigned = settings), SharedTable());
+  EXPECT_THAT(tableOf(CKirn2Parameter(settings)),
+              testing::AllOf(testing::NotNull(), testing::Ne(SharedTable())));
+}
+
+TEST(KIRN2, AnyListEndsAfterAFewVisitsOfEachPeak) {
+  std::mt19937 random;
+  Engine engine;
+  for (int round = 0; round < 150; ++round) {
+    const auto list = boost::make_shared<CPeakFinderResult>();
+    const auto any = [&](double usual) {
+      const double odd[] = {0.0, -1.0, 1e300, HUGE_VAL, std::nan("")};
+      return random() % 12 == 0 ? odd[random() % 5] : usual;
+    };
+    list->Resize(round % 40);
+    for (tagPeakFinderResult& peak : list->GetResultRef()) {
+      peak.Set_Mass(any(500.0 + 0.25 * (random() % 30)));
+      peak.Set_Intensity(any(10.0 * (1 + random() % 3)));
+      peak.Set_SNRatio(any(10.0));
+      peak.Set_Width(any(0.02));
+    }
+    Engine::PeakList peaks = list;
+    CKirnResult result;
+    engine.Detect(nullptr, nullptr, 0, peaks, SettingsFor(SevenTesla()), result);
+    EXPECT_LE(engine.GetInternalResults().size(), 3 * list->Size());
+  }
+}
+
+TEST(KIRN2, ItsRecordsArePrintedAndPlotted) {
+  Engine engine;
+  Engine::PeakList list = TwoCompounds().list;
+  CKirnResult result;
+  const CCalibrator axis = Linear(595.0, 0.1);
+  engine.Detect(nullptr, nullptr, 0, list, SettingsFor(SevenTesla()), result);
+  std::vector<CInternalResults> records = engine.GetInternalResults();
+  records[0].m_vFOMFitResultsPeaks.resize(1);
+  std::ostringstream labelled, compact;
+  records[0].Print(labelled, 2, false);
+  records[0].Print(compact, 2, true);
+  EXPECT_THAT(labelled.str(), HasSubstr("\n  is useful result\n"));
+  EXPECT_THAT(labelled.str(), HasSubstr("\n      RelativeN = 0\n"));
+  EXPECT_EQ(std::ranges::count(compact.str(), ' '), 39);
+
+  const ScratchFolder folder;
+  std::vector<double> x, mz, heights;
+  axis.IndexToMass(0, 150, x);
+  list->Get_XValues(mz);
+  list->Get_Intensities(heights);
+  records.emplace_back().m_bUseful = true;
+  Engine::PlotResults(records, {}, x.data(), x.data(), mz, heights, &axis, 151);
+  EXPECT_EQ(std::ranges::count(folder.Read("peaks.dat"), '\n'), 1 + 5);
+  EXPECT_THAT(folder.Read("result.gnu"),
+              HasSubstr("\"patternComb.dat\" w l 5, \"pattern_2_901.45"));
+  EXPECT_THAT(folder.Read("result2.gnu"),
+              HasSubstr("plot [605:615] \"spectrumForDump_2.dat\" w l"));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX

@@ -1,0 +1,248 @@
+// The search for one pattern around one seed peak.
+
+#include <algorithm>
+#include <cmath>
+
+#include "qtx/foundation/AlgorithmsForContainers.h"
+#include "qtx/isotopepatterns/internal/Deisotoping.h"
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+using Engine = CDeisotoping<double, double>;
+using P = CKirn2Parameter;
+
+// What the charge map of a segment suggests.
+struct ChargeCandidates {
+  unsigned int best = 0, second = 0;
+  double quality = 0.0, chainRMS = 0.0;
+  std::vector<unsigned int> charges, peaks;  // best first, each with its most intense peak
+  std::vector<double> scores;
+};
+
+// A theoretical pattern where it fits best; the numbers are those of CPatternScoring::FOMMatch.
+struct PatternMatch {
+  CIsotopePatternAttributes theory, matched;
+  double fom = 0.0, fomVar = 0.0, scale = 0.0, ratio = 0.0, scaleLS = 0.0;
+  double shift = 0.0, mzCorrection = 0.0, mzStdDev = 0.0, meanWidth = 0.0,
+         fractionSmallerPeaks = 0.0;
+  double snRatio = 0.0;
+};
+
+// The pattern whose largest peak is at the m/z, and the same as it is scored: of heavy molecules
+// only the high peaks, and with the gaps between them.
+bool CalculatePattern(IIsotopePattern& model, double mz, unsigned int charge,
+                      CIsotopePatternAttributes& whole, CIsotopePatternAttributes& scored) {
+  if (model.Get_Pattern(mz, IIsotopePattern::LARGEST_PEAK, static_cast<int>(charge), whole) !=
+      IIsotopePattern::PATTERN_OK)
+    return false;
+  scored = whole;
+  const double mass = charge * mz;
+  if (mass > 1000.0) scored.ThresholdPattern(mass > 2000.0 ? 0.2 : 0.1);
+  scored.ZeroFill_Pattern();
+  return true;
+}
+
+}  // namespace
+
+class Engine::SegmentSearch {
+ public:
+  SegmentSearch(Engine& engine, PeakColumns& peaks, const PeakSegment& segment, const P& parameter,
+                CInternalResults& record)
+      : m_engine(engine),
+        m_settings(engine.m_InternalParameters),
+        m_peaks(peaks),
+        m_segment(segment),
+        m_parameter(parameter),
+        m_record(record),
+        m_tolerance(std::max(m_settings.m_dMassPrecisionPPM * segment.mzStart * 1e-6,
+                             m_settings.m_dMassPrecisionDa)) {}
+
+  // Where two high charges compete, the peaks next to the seed decide.
+  bool FindCharges() {
+    constexpr double kNarrowReach = 0.45;
+    if (!EvaluateMap(m_segment.first, m_segment.last, m_segment.mzEnd - m_segment.mzStart))
+      return false;
+    if (m_candidates.best > 2 && m_candidates.second > 2 && m_candidates.charges.size() >= 2) {
+      const double mz = m_peaks.mz[m_segment.seed];
+      int first = -1, last = -1;
+      CAlgorithmsForContainers<double, double>().BorderElementsForRange(
+          m_peaks.mz.data(), m_peaks.Size(), mz - kNarrowReach, mz + kNarrowReach,
+          static_cast<int>(m_segment.seed), first, last);
+      if (first < 0 || last < 0) {
+        first = static_cast<int>(m_segment.first);
+        last = static_cast<int>(m_segment.last);
+      }
+      if (!EvaluateMap(first, last, m_peaks.mz[last] - m_peaks.mz[first])) return false;
+    }
+    m_record.m_vChargesPeaks = {m_candidates.best, m_candidates.second};
+    m_record.m_vChargesProfile = {0, 0};
+    m_record.m_dQChargePeaks = m_candidates.quality;
+    m_record.m_dRMSChargeChain = m_candidates.chainRMS;
+    return true;
+  }
+
+  // These two tell whether they have found a useful pattern.
+  bool FitClearCharge() {
+    if (!(m_candidates.quality > m_settings.m_dMinChargeQualityPeaks) || m_candidates.best == 0 ||
+        m_candidates.peaks.empty())
+      return false;
+    m_record.m_nCharge = m_candidates.best;
+    m_record.m_nChargeAlgorithm = CInternalResults::BY_CHARGE_MAP;
+    const unsigned int anchor = m_candidates.peaks.front();
+    bool isUseful = false;
+    for (const auto& model : *m_engine.m_spIsotopePatterns) {
+      PatternMatch match = Match(*model, m_candidates.best, m_peaks.mz[anchor], anchor);
+      if (!(match.fom > m_record.m_dFOM)) continue;
+      isUseful = isUseful || (match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match));
+      m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
+      Take(std::move(match), CInternalResults::BY_CHARGE_MAP);
+    }
+    return isUseful;
+  }
+
+  bool ScanCharges() {
+    bool isUseful = false;
+    for (const auto& model : *m_engine.m_spIsotopePatterns) {
+      double best = 0.0;
+      for (std::size_t i = 0; i < std::min(m_candidates.charges.size(), m_candidates.peaks.size());
+           ++i) {
+        PatternMatch match = Match(*model, m_candidates.charges[i], m_peaks.mz[m_segment.seed],
+                                   m_candidates.peaks[i]);
+        if (!(match.fom > best)) continue;
+        best = match.fom;
+        if (!IsHighEnough(match)) continue;
+        isUseful = isUseful || match.fom > m_settings.m_dMinFOMFit;
+        Take(std::move(match), CInternalResults::BY_FOM_SCAN);
+        m_record.m_nChargeAlgorithm = CInternalResults::BY_FOM_SCAN;
+        m_record.m_nFOMFitPeaksBestCharge = m_record.m_nCharge = m_candidates.charges[i];
+        m_record.m_dFOMFitPeaksBestMZ = m_record.m_dMZ;
+      }
+    }
+    return isUseful;
+  }
+
+  E_ERRORCODES CodeOfLastPattern() const {
+    return m_hadPattern ? DEISOTOPING_OK : NO_ISOTOPE_PATTERN;
+  }
+
+ private:
+  // The map is that of the peaks first to last; the chains that confirm it may use the whole
+  // segment.
+  bool EvaluateMap(unsigned int first, unsigned int last, double width) {
+    auto& detection = m_engine.m_PattersonChargeDetection;
+    double* const charges = m_engine.m_mapCharges.data();
+    double* const map = m_engine.m_mapValues.data();
+    const int chargeLimit = SettingOr(m_parameter, &P::Get_ChargeLimit, kChargeLimitUnlessSet);
+    const double carrierMass =
+        SettingOr(m_parameter, &P::Get_ChargeCarrierMass, P::kDefaultChargeCarrierMass);
+    unsigned int count = 0;
+    ChargeCandidates& c = m_candidates = {};
+    return detection.ProductChargeMapPeaks(m_peaks.mz.data(), m_peaks.intensity.data(), first, last,
+                                           m_tolerance, chargeLimit, charges, map, kMapSize,
+                                           count) == detection.PATTERSON_OK &&
+           detection.EvaluateChargeMapV7(
+               charges, map, count, m_peaks.mz.data(), m_peaks.intensity.data(),
+               m_peaks.initialIntensity.data(), m_engine.m_MassMap, m_segment.first, m_segment.last,
+               m_tolerance, carrierMass, width, m_settings.m_dResidualIntensityFraction, c.best,
+               c.second, c.quality, c.charges, c.scores, c.chainRMS,
+               c.peaks) == detection.PATTERSON_OK;
+  }
+
+  // The figure of merit is 0 when nothing fits.
+  PatternMatch Match(IIsotopePattern& model, unsigned int charge, double mz, unsigned int anchor) {
+    PatternMatch m;
+    m_hadPattern = CalculatePattern(model, mz, charge, m.theory, m_scored);
+    const unsigned int seed = m_segment.seed;
+    auto& scoring = m_engine.m_PatternScoringPeaks;
+    if (!m_hadPattern ||
+        scoring.FOMMatch(
+            m_peaks.mz.data(), m_peaks.intensity.data(), m_peaks.initialIntensity.data(),
+            m_peaks.Areas(), m_peaks.width.data(), m_peaks.Size(),
+            mz - m_settings.m_dSegmentWidthBelow, mz + m_settings.m_dSegmentWidthAbove,
+            m_segment.first, m_segment.last, anchor, m_scored.Get_Masses(),
+            m_scored.Get_Intensities(), m_peaks.intensity[seed] / m_peaks.snRatio[seed],
+            m_tolerance, m_settings.m_dPatternSpacingsBelow, m_settings.m_dPatternSpacingsAbove,
+            m.fom, m.fomVar, m.scale, m.ratio, m.scaleLS, m.shift, m.mzCorrection, m.mzStdDev,
+            m.meanWidth, m.fractionSmallerPeaks, m.matched) != scoring.SCORING_OK) {
+      return {};
+    }
+    const double noiseOverHeight = m_peaks.noise[seed] * m.scaleLS;
+    m.snRatio = noiseOverHeight != 0.0 ? 1.0 / noiseOverHeight : 0.0;
+    return m;
+  }
+
+  bool IsHighEnough(const PatternMatch& match) const {
+    return match.snRatio > SettingOr(m_parameter, &P::Get_ThreshSN, P::kDefaultThreshSN) &&
+           m_peaks.noise[m_segment.seed] * match.snRatio >
+               SettingOr(m_parameter, &P::Get_MinimumIntensity, 0.0);
+  }
+
+  void Take(PatternMatch match, CInternalResults::Algorithm algorithm) {
+    m_record.m_nMZAlgorithm = algorithm;
+    m_record.m_dMZ = match.theory.Get_MassMonoisotopicPeak() + match.shift;
+    m_record.m_dFOM = m_record.m_dFOMPeaks = match.fom;
+    m_record.m_dFOMVar = m_record.m_dFOMPeaksVar = match.fomVar;
+    m_record.m_dMZCorrection = match.mzCorrection;
+    m_record.m_dMZStdDev = match.mzStdDev;
+    m_record.m_dShiftPattern = match.shift;
+    m_record.m_dWidth = match.meanWidth;
+    m_record.m_dFractionSmallerPeaks = match.fractionSmallerPeaks;
+    m_record.m_dSNRatio = match.snRatio;
+    if (match.scaleLS != 0.0) {
+      match.theory.MultiplyIntensity(1.0 / match.scaleLS);
+      match.matched.MultiplyArea(1.0 / match.scaleLS);
+    }
+    match.theory.ShiftPattern(match.shift);
+    m_record.m_PatternAttributes = std::move(match.theory);
+    m_record.m_MatchedAttributes = std::move(match.matched);
+  }
+
+  Engine& m_engine;
+  const CInternalParameters& m_settings;
+  PeakColumns& m_peaks;
+  const PeakSegment& m_segment;
+  const P& m_parameter;
+  CInternalResults& m_record;
+  double m_tolerance;  // in m/z
+  ChargeCandidates m_candidates;
+  CIsotopePatternAttributes m_scored;
+  bool m_hadPattern = true;
+};
+
+Engine::E_ERRORCODES Engine::Do_SegmentDeisotoping(const CCalibrator& calibrator,
+                                                   PeakColumns& peaks, const PeakSegment& segment,
+                                                   const P& parameter, bool& bUseful,
+                                                   bool& bStored) {
+  bUseful = bStored = false;
+  if (segment.first > segment.last) return DEISOTOPING_OK;
+  if (!m_spIsotopePatterns) return NO_ISOTOPE_PATTERN;
+  CInternalResults record;
+  record.m_dSeedMZ = peaks.mz[segment.seed];
+  record.m_dMZSegment0 = segment.mzStart;
+  record.m_dMZSegment1 = segment.mzEnd;
+  record.m_nIndexSegment0 = calibrator.MassToIndex(segment.mzStart);
+  record.m_nIndexSegment1 = calibrator.MassToIndex(segment.mzEnd);
+
+  SegmentSearch search(*this, peaks, segment, parameter, record);
+  if (!search.FindCharges()) return CHARGE_DETERMINATION_FAILED;
+  const bool hasPattern = search.FitClearCharge() || search.ScanCharges();
+  record.SetRL();
+  const bool hasMZ =
+      record.m_nMZAlgorithm != CInternalResults::UNDECIDED && std::isfinite(record.m_dMZ);
+  record.m_bUseful = hasPattern && hasMZ &&
+                     record.m_dRL > SettingOr(parameter, &P::Get_QFThreshold, 0.0) &&
+                     CheckNewPattern(record);
+
+  bUseful = record.m_bUseful;
+  bStored = true;
+  if (bUseful) ++m_nUsefulResults;
+  if (hasMZ) m_recordsByMZ.emplace(record.m_dMZ, m_vInternalResults.size());
+  m_vInternalResults.push_back(std::move(record));
+  return search.CodeOfLastPattern();
+}
+
+}  // namespace ZELM::QTX
