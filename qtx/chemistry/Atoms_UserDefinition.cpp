@@ -6,6 +6,7 @@
 
 #include "qtx/chemistry/Atoms.h"
 #include "qtx/chemistry/PerioTab.h"
+#include "qtx/chemistry/internal/BuiltInElements.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -45,10 +46,15 @@ Record NaturalElement(const CPerioTab& table, unsigned int atomicNumber) {
   std::vector<Record> records;
   table.Get_AtomsForAtomicNumberConst(atomicNumber, records);
   if (records.empty()) return nullptr;
-  // D is a standard record too, and sorts before H.
-  auto natural = std::ranges::find(records, "H", &CAtoms::GetSym);
-  if (natural == records.end())
+  // The element's own symbol goes first, also when the host has changed its record: D and Ct are
+  // standard records too.
+  const auto elements = internal::BuiltInElements();
+  const auto own = std::ranges::find(elements, atomicNumber, &internal::BuiltInElement::atomicNumber);
+  auto natural = own == elements.end() ? records.end()
+                                       : std::ranges::find(records, own->symbol, &CAtoms::GetSym);
+  if (natural == records.end()) {
     natural = std::ranges::find_if(records, &CAtoms::Get_IsStandardAtom);
+  }
   return natural == records.end() ? records.front() : *natural;
 }
 

@@ -92,6 +92,15 @@ TEST(Atoms, UserDefinitionsAreMixturesThatSumToOne) {
   }
 }
 
+TEST(Atoms, TheRestOfAMixtureIsTheElementAsTheHostHasSetIt) {
+  CPerioTab table;
+  table.InitPerioTab();
+  table.SetValuesForAtom("C", {12.0, 13.00335}, {0.98, 0.02}, 4);
+  boost::shared_ptr<CAtoms> atom;
+  ASSERT_EQ(table.GetAtom("<0.1C{13,100}>", atom), CQTXError::QTX_OK);
+  EXPECT_NEAR(atom->GetIntMass(), 12.0 + 0.1 + 0.9 * 0.02, 1e-12);
+}
+
 TEST(Atoms, BadDefinitionsHaveTheirCodes) {
   for (const auto& [text, code] : std::vector<std::pair<std::string, int>>{{"Xx", 601},
                                                                            {"Xx{1,1}", 608},

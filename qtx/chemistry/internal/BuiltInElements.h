@@ -21,6 +21,7 @@ struct BuiltInElement {
   std::initializer_list<double> masses;         // of all isotopes, ascending
 };
 
+// Each element comes before its labelled forms.
 std::span<const BuiltInElement> BuiltInElements();
 
 }  // namespace ZELM::QTX::internal

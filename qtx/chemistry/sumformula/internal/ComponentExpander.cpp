@@ -13,7 +13,7 @@ bool IsUserComponent(const std::string& name) {
   return name.starts_with('_') && name.ends_with(';');
 }
 bool IsColonCode(const std::string& name) { return name.size() == 2 && name[0] == ':'; }
-bool IsSquareGroup(const std::string& name) { return name.find_first_of("[]") != name.npos; }
+bool IsSquareGroup(const std::string& name) { return name.starts_with('['); }
 
 bool SquaresBalance(const std::string& name) {
   int depth = 0;
@@ -46,8 +46,9 @@ std::string CComponentExpander::ToString() const {
 
 std::string CComponentExpander::Resolve(const std::string& name) const {
   if (!SquaresBalance(name)) return name;
-  if (!IsUserComponent(name) && !IsColonCode(name)) {
-    return '[' + LookUp(ExpandSquareGroup(name)) + ']';
+  if (IsSquareGroup(name)) {
+    const std::size_t end = name.find(']') + 1;  // a label may follow
+    return '[' + LookUp(ExpandSquareGroup(name.substr(0, end))) + ']' + name.substr(end);
   }
   const std::string key = IsUserComponent(name) ? Inner(name) : name.substr(1);
   const std::string formula = LookUp(key);
@@ -55,7 +56,6 @@ std::string CComponentExpander::Resolve(const std::string& name) const {
 }
 
 std::string CComponentExpander::ExpandSquareGroup(const std::string& name) const {
-  if (!name.starts_with('[') || !name.ends_with(']')) return name;
   std::string text;
   for (const auto& [symbol, count] :
        Expanded(ParseComposition(Inner(name), CHEMICAL_FORMULA), m_definitions)) {
