@@ -36,26 +36,38 @@ CAtoms::Isotope Lightest(const CAtoms& element) {
 
 bool Occurs(const CAtoms::Isotope& isotope) { return isotope.abundance > 0.0; }
 
+double TotalAbundance(const CAtoms& element) {
+  double total = 0.0;
+  for (const CAtoms::Isotope& isotope : element.Isotopes()) {
+    if (Occurs(isotope)) total += isotope.abundance;
+  }
+  return total;
+}
+
 // The transform is cyclic: what lies beyond the grid would come back at its low end. It holds the
-// mean, ten deviations on top, and one more atom of the heaviest isotope.
+// mean, ten deviations on top, and one more atom of the heaviest isotope. The record's own variance
+// would not do, since a host may have left its abundances negative or unscaled.
 std::optional<int> CalcTransformLength(const AC& composition) {
   double mean = 0.0, variance = 0.0, widest = 0.0;
   for (const auto& [element, count] : composition) {
-    if (!std::isfinite(count)) return std::nullopt;
-    double reach = 0.0;
+    const double total = TotalAbundance(*element);
+    double meanOffset = 0.0, meanSquare = 0.0;
     for (const CAtoms::Isotope& isotope : element->Isotopes()) {
       if (!Occurs(isotope)) continue;
+      if (!std::isfinite(isotope.mass)) return std::nullopt;
       const double offset = double(isotope.massNumber) - Lightest(*element).massNumber;
-      reach += offset * isotope.abundance;
+      meanOffset += offset * isotope.abundance / total;
+      meanSquare += offset * offset * isotope.abundance / total;
       widest = std::max(widest, offset);
     }
-    mean += std::max(count, 0.0) * reach;
-    variance += std::max(count, 0.0) * element->GetVarianceAve();
+    if (!std::isfinite(count) || !std::isfinite(meanSquare)) return std::nullopt;
+    mean += std::max(count, 0.0) * meanOffset;
+    variance += std::max(count, 0.0) * VarianceFromMeans(meanSquare, meanOffset);
   }
   const double length =
       std::max(std::trunc(2.0 * kDeviationsOnGrid * std::sqrt(variance + 1.0) + 0.5),
                mean + kDeviationsOnGrid * std::sqrt(variance) + widest + 1.0);
-  if (!(length <= kLongestGrid) || !std::isfinite(mean)) return std::nullopt;
+  if (!(length <= kLongestGrid)) return std::nullopt;
   return static_cast<int>(std::bit_ceil(static_cast<unsigned int>(std::ceil(length))));
 }
 
@@ -112,10 +124,7 @@ class Convolution {
         m_molecule(length / 2 + 1) {}
 
   void AddAtoms(const CAtoms& element, double count) {
-    double total = 0.0;
-    for (const CAtoms::Isotope& isotope : element.Isotopes()) {
-      if (Occurs(isotope)) total += isotope.abundance;
-    }
+    const double total = TotalAbundance(element);
     std::ranges::fill(m_probabilities, 0.0);
     std::ranges::fill(m_defects, 0.0);
     for (const CAtoms::Isotope& isotope : element.Isotopes()) {
@@ -168,16 +177,6 @@ struct EvenMasses {
   double first, spacing;
 };
 
-// The mass of the first bin of the exact pattern.
-double LightestMass(const AC& composition) {
-  double mass = 0.0;
-  for (const auto& [element, count] : composition) {
-    const double atom = element->GetMonoMass();
-    mass += count * (count > 0.0 ? atom : std::floor(atom + 0.5));
-  }
-  return mass;
-}
-
 }  // namespace
 
 CQTXError::ERRORCODES CIsoDist::Calculate(double threshold) {
@@ -207,7 +206,7 @@ CQTXError::ERRORCODES CIsoDist::CalculateOnGrid(Mode mode, double threshold) try
   m_lines.intensities.clear();
   if (mode == Mode::kExact && !hasAtoms) return CQTXError::QTX_OK;
   const EvenMasses even(*m_composition);
-  const double lightest = LightestMass(*m_composition);
+  const double lightest = CSumFormulaProperties().MonoisotopicMolecularWeight(*m_composition);
   const double largest = std::ranges::max(probabilities);
   for (int bin = 0; bin < *length; ++bin) {
     const double intensity = probabilities[bin] / largest;

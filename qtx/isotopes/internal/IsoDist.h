@@ -22,7 +22,8 @@ class CIsoDist {
   virtual ~CIsoDist() = default;
 
   // A line for each nominal mass that is stronger than the threshold, at the mean mass of its
-  // isotopologues. Entries with a negative count take nothing off but their nominal mass.
+  // isotopologues. Entries with a negative count take their monoisotopic mass off and leave
+  // the intensities alone.
   CQTXError::ERRORCODES Calculate(double threshold);
 
   // The same intensities at evenly spaced masses, which have the mean and the variance of the true

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <boost/make_shared.hpp>
 #include <map>
 
 #include "qtx/testing/IsoSpec.h"
@@ -107,6 +108,25 @@ TEST(IsoDist, NominalModeSubtractsNegativeCounts) {
   CIsoDist distribution(&composition, 0);
   distribution.CalculateNominal(0.001);
   EXPECT_THAT(distribution.Lines().masses, Pointwise(DoubleNear(1e-9), PatternOf("C50", 0).masses));
+}
+
+TEST(IsoDist, ExactModeTakesOffTheMassOfNegativeCounts) {
+  AC composition = CompositionOf("C6H12O6");
+  composition.emplace_back(composition[1].first, -1.0);
+  CIsoDist distribution(&composition, -1);
+  distribution.Calculate(0.001);
+  EXPECT_NEAR(distribution.Lines().masses.at(0), 179.056112, 1e-6);
+}
+
+TEST(IsoDist, TheGridHoldsRecordsWithNegativeOrUnscaledAbundances) {
+  for (const auto& isotopes : std::vector<std::vector<CAtoms::Isotope>>{
+           {{10.0, 1.0}, {110.0, 2e-5}, {210.0, -1e-5}}, {{10.0, 1e-9}, {110.0, 2e-14}}}) {
+    const AC composition = {{boost::make_shared<CAtoms>("X", 0, isotopes, 1), 1000.0}};
+    CIsoDist distribution(&composition, 0);
+    ASSERT_EQ(distribution.Calculate(0.001), CQTXError::QTX_OK);
+    EXPECT_THAT(distribution.Lines().masses, Pointwise(DoubleNear(1e-6), {10000.0, 10100.0}));
+    EXPECT_NEAR(distribution.Lines().intensities.at(1), 0.02, 1e-9);
+  }
 }
 
 TEST(IsoDist, AFailureKeepsTheLines) {
