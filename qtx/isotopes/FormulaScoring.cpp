@@ -1,6 +1,6 @@
 #include "qtx/isotopes/FormulaScoring.h"
 
-#include <array>
+#include <limits>
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
@@ -19,6 +19,8 @@ using Code = CQTXError::ERRORCODES;
 using Scores = CFormulaScoring::Scores;
 using Patterns = CFormulaScoring::Patterns;
 using Indices = CFormulaScoring::Indices;
+
+constexpr double kRanksLast = std::numeric_limits<double>::quiet_NaN();
 
 bool IsICR(int calibratorID) {
   constexpr int kICR = 3, kICRWithSpaceCharge = 11;
@@ -118,11 +120,20 @@ struct RankedScores {
   Indices& ranks;
 };
 
-Code Rank(std::initializer_list<RankedScores> columns) {
-  for (const auto& [scores, ranks] : columns) {
-    ranks.resize(scores.size());
+// The mass errors of a formula without a match are 0, as if it were the best.
+bool IsMatched(double intensityResidual) { return !std::isinf(intensityResidual); }
+
+// Formulas for which takesPart(index) is false come last, in their order.
+template <class TakesPart>
+Code Rank(std::initializer_list<RankedScores> columns, TakesPart takesPart) {
+  for (const RankedScores& column : columns) {
+    Scores scores = column.scores;
+    for (std::size_t f = 0; f < scores.size(); ++f) {
+      if (!takesPart(f)) scores[f] = kRanksLast;
+    }
+    column.ranks.resize(scores.size());
     if (!scores.empty() &&
-        CRanking<unsigned int, double>::RankByValue(ranks, scores) != CQTXError::QTX_OK) {
+        CRanking<unsigned int, double>::RankByValue(column.ranks, scores) != CQTXError::QTX_OK) {
       return CQTXError::CFORMULASCORING_INVALIDRANKING;
     }
   }
@@ -227,7 +238,8 @@ Code CFormulaScoring::CalculateScores(
                {meanErrorDa, rankMeanErrorDa},
                {sigmaIntensity, rankSigmaIntensity},
                {sigmaMass, rankSigmaMass},
-               {sigma, rankSigma}});
+               {sigma, rankSigma}},
+[&](std::size_t f) { return scores[f].matched; });
 }
 
 Code CFormulaScoring::CalculateScores(
@@ -272,7 +284,8 @@ Code CFormulaScoring::CalculateScores(
                {massDeviation, rankMassDeviation},
                {spacingDeviation, rankSpacingDeviation},
                {combined, rankCombined},
-               {meanErrorPPM, rankMeanErrorPPM}});
+               {meanErrorPPM, rankMeanErrorPPM}},
+[&](std::size_t f) { return scores[f].matched; });
 }
 
 Code CFormulaScoring::CalculateScores(
@@ -320,12 +333,10 @@ Code CFormulaScoring::Select_BestFormulas(
     const Scores& combined, const Scores& meanErrorPPM, Indices& rankIntensityResidual,
     Indices& rankWeightedResidual, Indices& rankMassDeviation, Indices& rankSpacingDeviation,
     Indices& rankCombined, Indices& rankMeanErrorPPM) const {
-  const std::array<RankedScores, 6> columns = {{{intensityResidual, rankIntensityResidual},
-                                                {weightedResidual, rankWeightedResidual},
-                                                {massDeviation, rankMassDeviation},
-                                                {spacingDeviation, rankSpacingDeviation},
-                                                {combined, rankCombined},
-                                                {meanErrorPPM, rankMeanErrorPPM}}};
+  const std::initializer_list<RankedScores> columns = {{intensityResidual, rankIntensityResidual},
+      {weightedResidual, rankWeightedResidual}, {massDeviation, rankMassDeviation},
+      {spacingDeviation, rankSpacingDeviation}, {combined, rankCombined},
+      {meanErrorPPM, rankMeanErrorPPM}};
   const std::size_t count = formulas.size();
   const auto fits = [&](const RankedScores& column) {
     return column.scores.size() == count && column.ranks.size() == count;
@@ -333,10 +344,13 @@ Code CFormulaScoring::Select_BestFormulas(
   if (selection.size() != count || !std::ranges::all_of(columns, fits)) {
     return CQTXError::CFORMULASCORING_ARRAYSIZE;
   }
-  const Scores& deciding = columns[std::min<unsigned int>(criterion, MEAN_ERROR_PPM)].scores;
+  const Scores& deciding = columns.begin()[std::min<unsigned int>(criterion, MEAN_ERROR_PPM)].scores;
+  const auto distance = [&](std::size_t f) {
+    return IsMatched(intensityResidual[f]) ? std::abs(deciding[f]) : kRanksLast;
+  };
   Scores selected;
   for (std::size_t f = 0; f < count; ++f) {
-    if (selection[f]) selected.push_back(std::abs(deciding[f]));
+    if (selection[f]) selected.push_back(distance(f));
   }
   if (selected.size() == count && keep >= count) return CQTXError::QTX_OK;
 
@@ -344,17 +358,10 @@ Code CFormulaScoring::Select_BestFormulas(
     const auto last = selected.begin() + std::clamp<std::size_t>(keep, 1, selected.size()) - 1;
     std::ranges::nth_element(selected, last, AscendingNaNLast());
     for (std::size_t f = 0; f < count; ++f) {
-      if (AscendingNaNLast()(*last, std::abs(deciding[f]))) selection[f] = 0;
+      if (AscendingNaNLast()(*last, distance(f))) selection[f] = 0;
     }
   }
-  for (const RankedScores& column : columns) {
-    Scores scores = column.scores;
-    for (std::size_t f = 0; f < count; ++f) {
-      if (!selection[f]) scores[f] = std::numeric_limits<double>::quiet_NaN();  // ranks last
-    }
-    if (const Code code = Rank({{scores, column.ranks}}); code != CQTXError::QTX_OK) return code;
-  }
-  return CQTXError::QTX_OK;
+  return Rank(columns, [&](std::size_t f) { return selection[f] && IsMatched(intensityResidual[f]); });
 }
 
 void CFormulaScoring::Mark_TooLargeMassErrorPPM(const Scores& errorsPPM, double limit,

@@ -22,17 +22,18 @@ struct PatternScores;
 //   intensityResidual   the distance of the two patterns, each scaled to a sum of 1
 //   weightedResidual    their mean difference, in which weak lines count more
 //   massDeviation       the root mean square of the mass errors, weighted by intensity, in Da
-//   spacingDeviation    the same for the distances between lines, which a shifted calibration
-//   spares combined            from 0 to 1: weighted residual and mass deviation against their
-//   medians over
-//                       all matched formulas; for ICR instruments the spacing deviation instead
+//   spacingDeviation    the same for the distances between lines, which a constant shift spares
+//   combined            from 0 to 1: weighted residual and mass deviation against their medians
+//                       over all matched formulas; for ICR instruments the spacing deviation
 //   sigmaIntensity      the root mean square difference with the strongest lines at 1
 //   sigmaMass           that of the mass errors times the measured heights
 //   sigma               both together
 //
-// The mean error is weighted by intensity, the first error is that of the first line; both are
-// calculated minus measured. Mass errors come from matched lines only, so a formula without any has
-// none; its residuals are infinite, its combined score is 1, its sigmas are -1, -1 and 9e307.
+// From three lines on, the residuals allow for a small constant under all peaks. The mean error is
+// weighted by intensity, the first error is that of the first line; both are calculated minus
+// measured. Mass errors come from matched lines only, so a formula without any has none; its
+// residuals are infinite, its combined score is 1, its sigmas are -1, -1 and 9e307. In every rank
+// and selection it comes last.
 class CFormulaScoring {
  public:
   using ERRORCODES = CQTXError::ERRORCODES;

@@ -131,6 +131,14 @@ TEST(FormulaScoring, AConstantUnderAllPeaksIsTakenAway) {
   EXPECT_NEAR(Scored(measured, {CompositionOf("C30H40Cl2N4O6")}).s[kResidual][0], 0.0, 1e-10);
 }
 
+TEST(FormulaScoring, TheRatioOfTwoLinesCounts) {
+  Scoring scoring;
+  scoring.masses = {{100.0, 101.0}};
+  scoring.heights = {{0.95, 0.05}};
+  scoring.Run({{100.0, 101.0}, {0.9, 0.1}}, {AC()});
+  EXPECT_NEAR(scoring.s[kResidual].at(0), std::hypot(0.05, 0.05), 1e-12);
+}
+
 TEST(FormulaScoring, PeaksCoalesceAndHaveToLieWithinTheTolerance) {
   Scoring scoring;
   const auto error = [&](const LineList& measured) {
@@ -158,7 +166,13 @@ TEST(FormulaScoring, FormulasWithoutAMatchComeLastAndSpoilNothing) {
   const std::vector<AC> formulas = {AC(), CompositionOf("C60"), CompositionOf("C20H30O5")};
   Scoring scoring = Scored(measured, formulas);
   EXPECT_THAT(scoring.s[kCombined], ElementsAre(1.0, 1.0, DoubleNear(std::erf(0.5), 1e-12)));
-  EXPECT_THAT(scoring.r[kResidual], ElementsAre(2u, 3u, 1u));
+  for (const Score score : {kResidual, kMass, kSpacing, kMeanPPM, kSigmaIntensity, kSigmaMass}) {
+    EXPECT_THAT(scoring.r[score], ElementsAre(2u, 3u, 1u)) << score;
+  }
+  CFormulaScoring::Flags selection(3, 1);
+  auto &s = scoring.s; auto& r = scoring.r;
+  scoring.Select_BestFormulas(selection, CFormulaScoring::MASS_DEVIATION, 1, formulas, s[0], s[1], s[2], s[3], s[4], s[5], r[0], r[1], r[2], r[3], r[4], r[5]);
+  EXPECT_THAT(selection, ElementsAre(0, 0, 1));
   EXPECT_EQ(scoring.heights[1][0], 1.0);
   for (const LineList& peaks : {LineList(), LineList{{5000.0}, {1.0}}, measured}) {
     ASSERT_EQ(scoring.Run(peaks, formulas, true), CQTXError::QTX_OK);  // the peaks have no areas

@@ -51,9 +51,11 @@ struct Shares {
 };
 
 // Adds the constant to all measured shares that fits them best to the calculated ones, and scales
-// them back. What is larger than a tenth of the strongest line is no error of the baseline.
+// them back. What is larger than a tenth of the strongest line is no error of the baseline. Two
+// lines get no constant, since one would fit any ratio of them.
 void CorrectBaseline(Lines lines, std::span<Shares> shares) {
   constexpr double kLargestOffset = 0.1;
+  if (lines.size() <= 2) return;
   const double n = static_cast<double>(lines.size());
   double a = 0.0, b = 0.0;
   for (std::size_t i = 0; i < lines.size(); ++i) {
