@@ -49,7 +49,8 @@ Record NaturalElement(const CPerioTab& table, unsigned int atomicNumber) {
   // The element's own symbol goes first, also when the host has changed its record: D and Ct are
   // standard records too.
   const auto elements = internal::BuiltInElements();
-  const auto own = std::ranges::find(elements, atomicNumber, &internal::BuiltInElement::atomicNumber);
+  const auto own =
+      std::ranges::find(elements, atomicNumber, &internal::BuiltInElement::atomicNumber);
   auto natural = own == elements.end() ? records.end()
                                        : std::ranges::find(records, own->symbol, &CAtoms::GetSym);
   if (natural == records.end()) {

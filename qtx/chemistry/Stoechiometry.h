@@ -105,6 +105,11 @@ class CStoechiometry {
   // Forgets the code of the molecule, and repairs nothing.
   void ResetErrorCode();
 
+  // Writes the pattern as peaks 0.2 wide and up to 1000 high to standard output, a position and a
+  // height on each line, from 1 below its first line to 1 above its last: at 200 positions, and
+  // after five empty lines in steps of 0.005.
+  void PrintOut() const;
+
  private:
   struct PeakShape;
 

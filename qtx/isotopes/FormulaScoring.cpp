@@ -239,7 +239,7 @@ Code CFormulaScoring::CalculateScores(
                {sigmaIntensity, rankSigmaIntensity},
                {sigmaMass, rankSigmaMass},
                {sigma, rankSigma}},
-[&](std::size_t f) { return scores[f].matched; });
+              [&](std::size_t f) { return scores[f].matched; });
 }
 
 Code CFormulaScoring::CalculateScores(
@@ -285,7 +285,7 @@ Code CFormulaScoring::CalculateScores(
                {spacingDeviation, rankSpacingDeviation},
                {combined, rankCombined},
                {meanErrorPPM, rankMeanErrorPPM}},
-[&](std::size_t f) { return scores[f].matched; });
+              [&](std::size_t f) { return scores[f].matched; });
 }
 
 Code CFormulaScoring::CalculateScores(
@@ -334,9 +334,11 @@ Code CFormulaScoring::Select_BestFormulas(
     Indices& rankWeightedResidual, Indices& rankMassDeviation, Indices& rankSpacingDeviation,
     Indices& rankCombined, Indices& rankMeanErrorPPM) const {
   const std::initializer_list<RankedScores> columns = {{intensityResidual, rankIntensityResidual},
-      {weightedResidual, rankWeightedResidual}, {massDeviation, rankMassDeviation},
-      {spacingDeviation, rankSpacingDeviation}, {combined, rankCombined},
-      {meanErrorPPM, rankMeanErrorPPM}};
+                                                       {weightedResidual, rankWeightedResidual},
+                                                       {massDeviation, rankMassDeviation},
+                                                       {spacingDeviation, rankSpacingDeviation},
+                                                       {combined, rankCombined},
+                                                       {meanErrorPPM, rankMeanErrorPPM}};
   const std::size_t count = formulas.size();
   const auto fits = [&](const RankedScores& column) {
     return column.scores.size() == count && column.ranks.size() == count;
@@ -344,7 +346,8 @@ Code CFormulaScoring::Select_BestFormulas(
   if (selection.size() != count || !std::ranges::all_of(columns, fits)) {
     return CQTXError::CFORMULASCORING_ARRAYSIZE;
   }
-  const Scores& deciding = columns.begin()[std::min<unsigned int>(criterion, MEAN_ERROR_PPM)].scores;
+  const Scores& deciding =
+      columns.begin()[std::min<unsigned int>(criterion, MEAN_ERROR_PPM)].scores;
   const auto distance = [&](std::size_t f) {
     return IsMatched(intensityResidual[f]) ? std::abs(deciding[f]) : kRanksLast;
   };
@@ -361,7 +364,8 @@ Code CFormulaScoring::Select_BestFormulas(
       if (AscendingNaNLast()(*last, distance(f))) selection[f] = 0;
     }
   }
-  return Rank(columns, [&](std::size_t f) { return selection[f] && IsMatched(intensityResidual[f]); });
+  return Rank(columns,
+              [&](std::size_t f) { return selection[f] && IsMatched(intensityResidual[f]); });
 }
 
 void CFormulaScoring::Mark_TooLargeMassErrorPPM(const Scores& errorsPPM, double limit,

@@ -170,8 +170,10 @@ TEST(FormulaScoring, FormulasWithoutAMatchComeLastAndSpoilNothing) {
     EXPECT_THAT(scoring.r[score], ElementsAre(2u, 3u, 1u)) << score;
   }
   CFormulaScoring::Flags selection(3, 1);
-  auto &s = scoring.s; auto& r = scoring.r;
-  scoring.Select_BestFormulas(selection, CFormulaScoring::MASS_DEVIATION, 1, formulas, s[0], s[1], s[2], s[3], s[4], s[5], r[0], r[1], r[2], r[3], r[4], r[5]);
+  auto& s = scoring.s;
+  auto& r = scoring.r;
+  scoring.Select_BestFormulas(selection, CFormulaScoring::MASS_DEVIATION, 1, formulas, s[0], s[1],
+                              s[2], s[3], s[4], s[5], r[0], r[1], r[2], r[3], r[4], r[5]);
   EXPECT_THAT(selection, ElementsAre(0, 0, 1));
   EXPECT_EQ(scoring.heights[1][0], 1.0);
   for (const LineList& peaks : {LineList(), LineList{{5000.0}, {1.0}}, measured}) {

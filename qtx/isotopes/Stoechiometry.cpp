@@ -2,6 +2,7 @@
 
 #include <boost/make_shared.hpp>
 #include <cmath>
+#include <iostream>
 #include <numeric>
 
 #include "qtx/chemistry/SumFormulaConversion.h"
@@ -252,6 +253,23 @@ void CStoechiometry::GetSimulatedPatternEMG(std::vector<double>& x, std::vector<
                                             double start, double end, double step, double sigma,
                                             double tau, double scale, bool exactMode) const {
   DrawOnGrid(PeakShape::Tailed(sigma, tau, scale), x, y, start, end, step, exactMode);
+}
+
+void CStoechiometry::PrintOut() const {
+  constexpr double kWidth = 0.2, kHeight = 1000.0, kMargin = 1.0;
+  constexpr double kCoarseSteps = 199.0, kFineStep = 0.005;
+  LineList lines;
+  GetPattern(lines.masses, lines.intensities, 1.0, true);
+  if (lines.empty()) return;
+  const double start = lines.masses.front() - kMargin, end = lines.masses.back() + kMargin;
+  const auto print = [&](double step) {
+    std::vector<double> x, y;
+    GetSimulatedPattern(x, y, start, end, step, kWidth, kHeight, true);
+    for (std::size_t i = 0; i < x.size(); ++i) std::cout << x[i] << ' ' << y[i] << '\n';
+  };
+  print((end - start) / kCoarseSteps);
+  std::cout << "\n\n\n\n\n";
+  print(kFineStep);
 }
 
 }  // namespace ZELM::QTX

@@ -95,5 +95,15 @@ TEST(Stoechiometry, FollowsItsTableAndRecoversFromFailures) {
   EXPECT_EQ(molecule.GetErrorCode(), CQTXError::QTX_OK);
 }
 
+TEST(Stoechiometry, PrintsItsProfileCoarselyAndFinely) {
+  testing::internal::CaptureStdout();
+  CStoechiometry().PrintOut();
+  CStoechiometry("F", 0, 0.01, 1.0, true).PrintOut();
+  const std::string text = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(std::ranges::count(text, '\n'), 200 + 5 + 401);
+  EXPECT_THAT(text, testing::HasSubstr("\n\n\n\n\n\n17.9984 "));
+  EXPECT_THAT(text, testing::HasSubstr("\n18.9984 1000\n"));
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -61,7 +61,7 @@ TEST(SumFormula, DefinitionsAreAppliedOnce) {
   for (const auto& [text, canonical] : Cases{{"_Glu;2H2O", "C 10 H 16 N 2 O 7 "},
                                              {"[_Glu;2]3", "[C10H14N2O6] 3 "},
                                              {"[:G]<a>2Na<[b]>", "Na<[b]> 1 [C2H3N1O1]<a> 2 "},
-{":G_Gly;2", "C 2 H 3 N 1 O 1 _Gly; 2 "},
+                                             {":G_Gly;2", "C 2 H 3 N 1 O 1 _Gly; 2 "},
                                              {":E", "_Glu; 1 "}}) {
     EXPECT_EQ(Text(CSumFormula(text, known, CHEMICAL_FORMULA)), canonical) << text;
   }

@@ -45,7 +45,7 @@ void CopyCounts(const std::vector<Wheel>& wheels, std::vector<unsigned int>& cou
 FormulaSearch::FormulaSearch(const Parameter& parameter,
                              const std::vector<boost::shared_ptr<const CAtoms>>& elements,
                              std::shared_ptr<const MassValueTable>& values)
-    : m_parameter(parameter), m_values(values) {
+    : m_parameter(parameter), m_values(values), m_blocks(parameter.Get_BuildingBlockConstraints()) {
   parameter.Get_IRequest(&m_request);
   for (std::size_t i = 0; i < elements.size(); ++i) {
     const CAtomConstraint& atom = (*parameter.Get_AtomConstraints())[i];
@@ -53,19 +53,10 @@ FormulaSearch::FormulaSearch(const Parameter& parameter,
         {elements[i]->GetMostProbMass(), atom.Get_AbsoluteMinimum(), atom.Get_AbsoluteMaximum()});
     m_composition.emplace_back(elements[i], 0.0);
   }
-  for (const CBuildingBlockConstraint& block : parameter.Get_BuildingBlockConstraints()) {
-    m_blocks.push_back(
-        {block.GetMostProbMass(), block.Get_OccuranceMinimum(), block.Get_OccuranceMaximum()});
-    AC& atoms = m_blockCompositions.emplace_back().first;
-    block.Get_Formula(atoms);
-    CSumFormulaConversion().RoundAtomNumbers(atoms);
-  }
-  CSumFormulaProperties().ChemicalRulesBBLCore(m_blockCompositions, true, m_blockRules);
   OrderWheels();
 }
 
 void FormulaSearch::OrderWheels() {
-  for (Wheel& block : m_blocks) m_allBlocks.push_back(&block);
   for (Wheel& atom : m_atoms) m_heaviestFirst.push_back(&atom);
   std::ranges::stable_sort(m_heaviestFirst, std::greater(), &Wheel::mass);
   if (m_parameter.Get_Method() != Parameter::HIGH) return;
@@ -87,11 +78,11 @@ FormulaSearch::Tally FormulaSearch::Run(const Target& target, Accept accept) {
   m_tally = {};
   const double centre = target.neutralMass - target.shift;
   const double halfWidth = target.tolerance + target.slack;
-  if (!std::isfinite(centre + halfWidth)) return m_tally;
+  if (!std::isfinite(centre + halfWidth) || halfWidth < 0.0) return m_tally;
 
-  MassOdometer blocks(m_allBlocks, centre + halfWidth);
+  m_blocks.Reset(centre + halfWidth);
   do {
-    m_massOfBlocks = blocks.Mass();
+    m_massOfBlocks = m_blocks.GetMostProbMass();
     m_window = {centre - m_massOfBlocks - halfWidth, centre - m_massOfBlocks + halfWidth};
     if (m_window.high < 0.0) continue;
     if (!m_chno.empty() && m_window.high <= MassValueTable::kLargeMass) {
@@ -99,7 +90,7 @@ FormulaSearch::Tally FormulaSearch::Run(const Target& target, Accept accept) {
     } else {
       LowResolution();
     }
-  } while (Continues() && blocks.Next());
+  } while (Continues() && m_blocks.Next());
   return m_tally;
 }
 
@@ -147,7 +138,7 @@ void FormulaSearch::SolveForCHNO(double massOfOthers) {
     return std::ranges::all_of(m_chno, [](const Wheel* atom) { return atom->Allows(atom->count); });
   };
   // Beside building blocks there may be hydrogen alone, whose defect is too large for the table.
-  const bool hasBlocks = !m_blocks.empty();
+  const bool hasBlocks = m_blocks.Get_NumberOfBlocks() > 0;
   if (hasBlocks && takeCounts({0, SaturatingCast<int>(m_chno[kHydrogen]->minimum), 0, 0})) {
     FillUp(*m_chno[kHydrogen], massOfOthers);
   }
@@ -171,17 +162,16 @@ void FormulaSearch::Check() {
   ++m_tally.hits;
   m_candidate.neutralMass = m_massOfBlocks + mass;
   CopyCounts(m_atoms, m_candidate.atoms);
-  CopyCounts(m_blocks, m_candidate.blocks);
+  CopyCounts(m_blocks.Counts(), m_candidate.blocks);
   m_accept(m_candidate);
 }
 
 bool FormulaSearch::ObeysRules() {
   for (std::size_t i = 0; i < m_atoms.size(); ++i) m_composition[i].second = m_atoms[i].count;
-  for (std::size_t i = 0; i < m_blocks.size(); ++i) m_blockRules[i].second = m_blocks[i].count;
   const Parameter& p = m_parameter;
   double hc, cn, co;
-  CSumFormulaProperties().ChemicalRules(m_composition, m_blockRules, p.Get_NumCharges(), true, hc,
-                                        cn, co, m_candidate.nitrogenRuleOK,
+  CSumFormulaProperties().ChemicalRules(m_composition, m_blocks.Rules(), p.Get_NumCharges(), true,
+                                        hc, cn, co, m_candidate.nitrogenRuleOK,
                                         m_candidate.evenElectron, m_candidate.dbe);
   return DbePasses(p, m_candidate.dbe, m_target.neutralMass) &&
          RatioPasses(hc, p.Get_MinimalRatioHC(), p.Get_MaximalRatioHC()) &&
@@ -195,8 +185,7 @@ bool FormulaSearch::ObeysRules() {
 // Whether the measured peak is a strong line of the candidate's pattern.
 bool FormulaSearch::IsotopePatternCheck() {
   constexpr double kWeakestLine = 0.01, kStrongLine = 0.8;
-  BBL parts = m_blockCompositions;
-  for (std::size_t i = 0; i < parts.size(); ++i) parts[i].second = m_blocks[i].count;
+  BBL parts = m_blocks.Compositions();
   parts.emplace_back(m_composition, 1.0);
   AC molecule;
   CSumFormulaConversion().BBLToAC(molecule, parts);

@@ -7,6 +7,7 @@
 #include "qtx/chemistry/SumFormulaProperties.h"
 #include "qtx/foundation/internal/MassTolerance.h"
 #include "qtx/isotopes/MassAnalyzerParameter.h"
+#include "qtx/isotopes/internal/BuildingBlockCombination.h"
 #include "qtx/isotopes/internal/LineList.h"
 #include "qtx/isotopes/internal/MassOdometer.h"
 #include "qtx/isotopes/internal/MassValueTable.h"
@@ -61,17 +62,15 @@ class FormulaSearch {
   std::shared_ptr<const MassValueTable>& m_values;
   IRequest* m_request = nullptr;
 
-  // One wheel for each constraint, and the orders in which they turn.
-  std::vector<Wheel> m_atoms, m_blocks;
-  std::vector<Wheel*> m_allBlocks;
+  CBuildingBlockCombination m_blocks;
+  // One wheel for each atom constraint, and the orders in which they turn.
+  std::vector<Wheel> m_atoms;
   std::vector<Wheel*> m_heaviestFirst;
   std::vector<Wheel*> m_chno;    // empty unless the value table can solve for them
   std::vector<Wheel*> m_others;  // the heaviest first
 
   // The same counts as the chemical rules take them.
   AC m_composition;
-  BBL m_blockCompositions;
-  std::vector<std::pair<ChemicalRulesData, double>> m_blockRules;
 
   Target m_target{};
   Accept m_accept;
