@@ -34,7 +34,7 @@ class CClassificationMethodParameterSVMLinear
   // When FIRST_N_DIRECTIONS ends.
   enum E_KORVANT_SVM_BREAK_TYPE : int {
     INCREASING_SEPARATION = 0,    // early, once the mean margin of the planes no longer shrinks
-    FIXED_NUMBER_OF_COLUMNS = 1,  // after all directions
+    FIXED_NUMBER_OF_COLUMNS = 1,  // after all directions, also those through mere noise
   };
   // Any other value counts as the second.
   enum E_SVM_OPTIMIZER_TYPE : int {

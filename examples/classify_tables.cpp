@@ -1,0 +1,80 @@
+// Trains a support vector machine on every second row of some tables, shows how it classifies the
+// other rows, saves it, and shows the same for the model that is read from the file.
+//
+//   classify_tables model.xml strain_a.txt strain_b.txt strain_c.txt
+//
+// Each table is one class: a header, then the feature vector of one spectrum on each line.
+#include <boost/make_shared.hpp>
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "qtx/classification/methods/ClassificationMethodSVMLinear.h"
+#include "qtx/datainput/DataInput.h"
+
+using namespace ZELM::QTX;
+
+namespace {
+
+using Classes = CClassificationDataContainer::Data;
+
+int Fail(const std::string& what, int code) {
+  std::fprintf(stderr, "cannot %s (code %d)\n", what.c_str(), code);
+  return 1;
+}
+
+int PrintDecisions(const char* title, const CClassificationModel& model, const Classes& classes) {
+  std::printf("%s\n", title);
+  for (std::size_t c = 0; c < classes.size(); ++c) {
+    CClassificationModel::Results results;
+    std::vector<unsigned int> counts;
+    unsigned int unclassified;
+    const int code = model.Classify(classes[c], results, counts, unclassified, nullptr, nullptr);
+    if (code != CQTXError::QTX_OK) return Fail("classify", code);
+    std::printf("  class %zu went to the classes", c);
+    for (const unsigned int count : counts) std::printf(" %3u", count);
+    std::printf(", unclassified %u\n", unclassified);
+  }
+  return 0;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc < 4) {
+    std::fprintf(stderr, "usage: classify_tables MODEL_TO_WRITE TABLE TABLE...\n");
+    return 2;
+  }
+  const std::string modelFile = argv[1];
+  Classes training(argc - 2), test(argc - 2);
+  for (std::size_t c = 0; c < training.size(); ++c) {
+    CClassificationModel::Rows rows;
+    std::vector<std::string> header;
+    const int code = read_table(argv[c + 2], rows, header, true);
+    if (code != CQTXError::QTX_OK) return Fail(std::string("read ") + argv[c + 2], code);
+    for (std::size_t r = 0; r < rows.size(); ++r)
+      (r % 2 == 0 ? training : test)[c].push_back(rows[r]);
+  }
+
+  CClassificationMethodParameterSVMLinear settings;
+  settings.Set_ClusteringParameter(nullptr, settings.SVM_CLASSIFIER);  // the planes decide
+  settings.Set_ConstantK(1.0);
+  CClassificationModel model;
+  model.Set_NumberOfClasses(training.size());
+  CQTXError::ERRORCODES code = CClassificationMethodSVMLinear().ApplyMethod(
+      settings, boost::make_shared<CClassificationDataContainer>(training), nullptr, nullptr,
+      nullptr, model);
+  if (code != CQTXError::QTX_OK) return Fail("train", code);
+  if (PrintDecisions("as trained", model, test) != 0) return 1;
+
+  std::string xml;
+  model.GetAsXML(xml);
+  if (!(std::ofstream(modelFile) << xml << std::flush)) {
+    return Fail("write " + modelFile, CQTXError::TESTIO_FILEOPEN);
+  }
+  std::ifstream file(modelFile);
+  const CClassificationModel loaded(std::string(std::istreambuf_iterator<char>(file), {}), code);
+  if (code != CQTXError::QTX_OK) return Fail("read " + modelFile, code);
+  return PrintDecisions("as read from the file", loaded, test);
+}
