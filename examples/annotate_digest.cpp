@@ -7,6 +7,7 @@
 #include <random>
 #include <vector>
 
+#include "Common.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/isotopepatterns/IsotopePatternAttributes.h"
 #include "qtx/isotopepatterns/IsotopePatternsContainer.h"
@@ -60,7 +61,7 @@ std::vector<double> Simulate(const std::vector<double>& masses) {
 
 }  // namespace
 
-int main() {
+int main() try {
   // With this mass factor the flight time is the root of the mass.
   const CCalibrator calibrator(CTOFCalibrationConstants(
       std::sqrt(400.0), 0.0002, 0.0, CTOFCalibrationConstants::kMassFactorScale, 0.0));
@@ -74,18 +75,20 @@ int main() {
   settings.Set_ThreshSN(6.0);
   CFinderBase finder(CFinderBase::KIRN_FINDER);
   CKirnResult patterns;
-  int error = CQTXError::QTX_OK;
+  int error;
   finder.SetParameter(settings, error);
-  if (error == CQTXError::QTX_OK) finder.Detect(&masses, &intensities, error);
-  if (error == CQTXError::QTX_OK) finder.GetResult(patterns, error);
-  if (error != CQTXError::QTX_OK) {
-    std::cerr << "The annotation failed with code " << error << ".\n";
-    return 1;
-  }
+  Check(error);
+  finder.Detect(&masses, &intensities, error);
+  Check(error);
+  finder.GetResult(patterns, error);
+  Check(error);
 
   patterns.Sort(CKirnParameter::SORT_MASS_ASC);
   patterns.GetAsAscii(std::cout, CKirnResult::TABLE_FRAMED);
   std::printf("\nPut in:\n");
   for (const Ion& ion : kIons)
     std::printf("  %9.4f  %d+  %6.0f  %s\n", ion.mz, ion.charge, ion.height, ion.peptide);
+} catch (const std::exception& failure) {
+  std::fprintf(stderr, "%s\n", failure.what());
+  return 1;
 }

@@ -10,6 +10,7 @@
 #include <iterator>
 #include <string>
 
+#include "Common.h"
 #include "qtx/classification/methods/ClassificationMethodSVMLinear.h"
 #include "qtx/datainput/DataInput.h"
 
@@ -19,29 +20,22 @@ namespace {
 
 using Classes = CClassificationDataContainer::Data;
 
-int Fail(const std::string& what, int code) {
-  std::fprintf(stderr, "cannot %s (code %d)\n", what.c_str(), code);
-  return 1;
-}
-
-int PrintDecisions(const char* title, const CClassificationModel& model, const Classes& classes) {
+void PrintDecisions(const char* title, const CClassificationModel& model, const Classes& classes) {
   std::printf("%s\n", title);
   for (std::size_t c = 0; c < classes.size(); ++c) {
     CClassificationModel::Results results;
     std::vector<unsigned int> counts;
     unsigned int unclassified;
-    const int code = model.Classify(classes[c], results, counts, unclassified, nullptr, nullptr);
-    if (code != CQTXError::QTX_OK) return Fail("classify", code);
+    Check(model.Classify(classes[c], results, counts, unclassified, nullptr, nullptr));
     std::printf("  class %zu went to the classes", c);
     for (const unsigned int count : counts) std::printf(" %3u", count);
     std::printf(", unclassified %u\n", unclassified);
   }
-  return 0;
 }
 
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int argc, char** argv) try {
   if (argc < 4) {
     std::fprintf(stderr, "usage: classify_tables MODEL_TO_WRITE TABLE TABLE...\n");
     return 2;
@@ -51,8 +45,7 @@ int main(int argc, char** argv) {
   for (std::size_t c = 0; c < training.size(); ++c) {
     CClassificationModel::Rows rows;
     std::vector<std::string> header;
-    const int code = read_table(argv[c + 2], rows, header, true);
-    if (code != CQTXError::QTX_OK) return Fail(std::string("read ") + argv[c + 2], code);
+    Check(read_table(argv[c + 2], rows, header, true));
     for (std::size_t r = 0; r < rows.size(); ++r)
       (r % 2 == 0 ? training : test)[c].push_back(rows[r]);
   }
@@ -62,19 +55,21 @@ int main(int argc, char** argv) {
   settings.Set_ConstantK(1.0);
   CClassificationModel model;
   model.Set_NumberOfClasses(training.size());
-  CQTXError::ERRORCODES code = CClassificationMethodSVMLinear().ApplyMethod(
+  Check(CClassificationMethodSVMLinear().ApplyMethod(
       settings, boost::make_shared<CClassificationDataContainer>(training), nullptr, nullptr,
-      nullptr, model);
-  if (code != CQTXError::QTX_OK) return Fail("train", code);
-  if (PrintDecisions("as trained", model, test) != 0) return 1;
+      nullptr, model));
+  PrintDecisions("as trained", model, test);
 
   std::string xml;
   model.GetAsXML(xml);
-  if (!(std::ofstream(modelFile) << xml << std::flush)) {
-    return Fail("write " + modelFile, CQTXError::TESTIO_FILEOPEN);
-  }
+  if (!(std::ofstream(modelFile) << xml << std::flush))
+    throw std::runtime_error(modelFile + ": cannot be written");
   std::ifstream file(modelFile);
+  CQTXError::ERRORCODES code;
   const CClassificationModel loaded(std::string(std::istreambuf_iterator<char>(file), {}), code);
-  if (code != CQTXError::QTX_OK) return Fail("read " + modelFile, code);
-  return PrintDecisions("as read from the file", loaded, test);
+  Check(code);
+  PrintDecisions("as read from the file", loaded, test);
+} catch (const std::exception& failure) {
+  std::fprintf(stderr, "%s\n", failure.what());
+  return 1;
 }

@@ -6,21 +6,18 @@
 // ascending mass, or the acquisition folder of a time-of-flight instrument. R is the resolving
 // power of the instrument, mass over peak width; 4000 unless given. The peaks are printed and, when
 // a second file is named, written to it as XML.
-#include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <functional>
 #include <iostream>
 #include <numeric>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "Common.h"
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/datainput/DataInput.h"
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/numerics/functions/Function.h"
@@ -38,27 +35,6 @@ struct Spectrum {
   CCalibrator calibrator;
 };
 
-// Every operation of the library answers with a status code.
-void Check(int status) {
-  if (status == CQTXError::QTX_OK) return;
-  CQTXError::ERRORTYPE severity;
-  std::string name, message, internalMessage;
-  CQTXError::ErrorExplanation(status, severity, name, message, internalMessage);
-  throw std::runtime_error(name + ": " + message);
-}
-
-// A calibrator tells the mass of every data point, and with that how many points a peak covers.
-// That of an acquisition comes with its constants. For a text file, take the time-of-flight axis
-// that has the same ends; with this mass factor the flight time is the root of the mass.
-CCalibrator AxisLike(const std::vector<double>& masses) {
-  CTOFCalibrationConstants constants;
-  constants.m_dMassFactor = CTOFCalibrationConstants::kMassFactorScale;
-  constants.m_dDelay = std::sqrt(masses.front());
-  constants.m_dSampleInterval =
-      (std::sqrt(masses.back()) - constants.m_dDelay) / static_cast<double>(masses.size() - 1);
-  return CCalibrator(constants);
-}
-
 Spectrum ReadText(const std::string& fileName) {
   Spectrum spectrum;
   std::vector<double>& masses = spectrum.masses;
@@ -72,11 +48,6 @@ Spectrum ReadText(const std::string& fileName) {
     throw std::runtime_error(
         fileName + ": expected a mass, an intensity and a line end on every line; " +
         std::to_string(lines.size()) + " lines gave " + std::to_string(masses.size()) + " points");
-  }
-  if (masses.size() < 2) throw std::runtime_error(fileName + ": holds no spectrum");
-  if (masses[0] <= 0.0 ||
-      std::ranges::adjacent_find(masses, std::greater_equal()) != masses.end()) {
-    throw std::runtime_error(fileName + ": masses have to be positive and to ascend");
   }
   spectrum.calibrator = AxisLike(masses);
   return spectrum;

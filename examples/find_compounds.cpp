@@ -9,6 +9,7 @@
 #include <fstream>
 #include <string>
 
+#include "Common.h"
 #include "qtx/compounds/CompoundDetection.h"
 #include "qtx/testing/SimulatedRun.h"
 
@@ -36,7 +37,7 @@ void Print(const CCompound& compound, const SimulatedRun& run) {
 
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int argc, char** argv) try {
   const SimulatedRun run = internal::DozenPeptides();
 
   CCompoundDetectionParameter settings;
@@ -47,10 +48,7 @@ int main(int argc, char** argv) {
   detection.SetParameter(settings);
   CQTXError::ERRORCODES error;
   detection.Detect(error, nullptr, run.Lines(), nullptr, nullptr);
-  if (error != CQTXError::QTX_OK) {
-    std::fprintf(stderr, "The detection failed with code %d.\n", error);
-    return 1;
-  }
+  Check(error);
 
   const CCompoundDetectionResult& result = detection.GetResult();
   std::printf("%10s %7s %10s %8s  %-10s %10s %7s\n", "mass", "time", "area", "isotopes", "charges",
@@ -62,7 +60,9 @@ int main(int argc, char** argv) {
   if (argc < 2) return 0;
   std::string document;
   result.GetAsXML(document);
-  if (std::ofstream(argv[1]) << document << std::flush) return 0;
-  std::fprintf(stderr, "Cannot write %s.\n", argv[1]);
+  if (!(std::ofstream(argv[1]) << document << std::flush))
+    throw std::runtime_error(std::string(argv[1]) + ": cannot be written");
+} catch (const std::exception& failure) {
+  std::fprintf(stderr, "%s\n", failure.what());
   return 1;
 }

@@ -9,6 +9,7 @@
 #include <random>
 #include <stdexcept>
 
+#include "Common.h"
 #include "qtx/chemistry/Stoechiometry.h"
 #include "qtx/isotopes/FormulaScoring.h"
 #include "qtx/isotopes/MassAnalyzer.h"
@@ -17,14 +18,6 @@
 using namespace ZELM::QTX;
 
 namespace {
-
-void Check(int status) {
-  if (status == CQTXError::QTX_OK) return;
-  CQTXError::ERRORTYPE severity;
-  std::string name, message, internalMessage;
-  CQTXError::ErrorExplanation(status, severity, name, message, internalMessage);
-  throw std::runtime_error(name + ": " + message);
-}
 
 // With errors of up to 2 ppm in mass and 2 % in intensity.
 CPeakFinderResult MeasuredCaffeine() {

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <vector>
 
+#include "Common.h"
 #include "qtx/chromatography/ChromPeakFinder.h"
 #include "qtx/chromatography/ChromPeakFinderResult.h"
 
@@ -33,7 +34,7 @@ void PrintPeaks(const CChromPeakFinderResult& result) {
 
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int argc, char** argv) try {
   std::ifstream file(argc == 2 ? argv[1] : "");
   if (!file) {
     std::fprintf(stderr, "usage: follow_chromatogram chromatogram.txt\n");
@@ -46,22 +47,26 @@ int main(int argc, char** argv) {
   CChromPeakFinder finder(CChromPeakFinder::CHROM_FINDER_V2);
   CQTXError::ERRORCODES error;
   finder.SetParameter(settings, error);
+  Check(error);
   finder.Initialize(error);
+  Check(error);
 
   std::vector<double> times, intensities;
-  for (double time, intensity; error == CQTXError::QTX_OK && file >> time >> intensity;) {
+  for (double time, intensity; file >> time >> intensity;) {
     times.push_back(time);
     intensities.push_back(intensity);
     finder.DetectEvents(&times, &intensities, error);
+    Check(error);
     PrintNewEvent(finder, time);
   }
 
   CChromPeakFinderResult result;
-  if (error == CQTXError::QTX_OK) finder.Detect(&times, &intensities, error);
-  if (error == CQTXError::QTX_OK) finder.GetResult(result, error);
-  if (error != CQTXError::QTX_OK) {
-    std::fprintf(stderr, "The peak finder failed with code %d.\n", error);
-    return 1;
-  }
+  finder.Detect(&times, &intensities, error);
+  Check(error);
+  finder.GetResult(result, error);
+  Check(error);
   PrintPeaks(result);
+} catch (const std::exception& failure) {
+  std::fprintf(stderr, "%s\n", failure.what());
+  return 1;
 }

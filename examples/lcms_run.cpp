@@ -5,9 +5,9 @@
 //   lcms_run run.cdf
 
 #include <cstdio>
-#include <cstdlib>
 #include <vector>
 
+#include "Common.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/spectraseq/SpectraSeqFilterParameter.h"
 #include "qtx/spectraseq/SpectraSeqFilterResult.h"
@@ -21,12 +21,6 @@ namespace {
 // Lines that are nearer than this belong to the same ion.
 constexpr double kMassAccuracy = 0.01;
 
-void Check(int error, const char* step) {
-  if (error == CQTXError::QTX_OK) return;
-  std::fprintf(stderr, "Could not %s: error %d\n", step, error);
-  std::exit(1);
-}
-
 void PrintSumOfSpectra(const ISpectraSeqAccess& reader, unsigned int count) {
   CSpectraSeqOpParameter settings;
   settings.Set_SpectrumMode(CSpectraSeqOpParameter::WEIGHTED_LINE_LIST);
@@ -36,9 +30,9 @@ void PrintSumOfSpectra(const ISpectraSeqAccess& reader, unsigned int count) {
   CFilterBase sum(CFilterBase::SPECTRA_SEQ_OP, settings, error);
   std::vector<double> masses, intensities;
   for (unsigned int i = 0; i < count; ++i) {
-    Check(reader.Load_Spectrum(i, masses, intensities), "load a spectrum");
+    Check(reader.Load_Spectrum(i, masses, intensities));
     sum.Filter(&masses, &intensities, error);
-    Check(error, "add a spectrum");
+    Check(error);
   }
   CSpectraSeqFilterResult result;
   sum.GetResult(result, error);
@@ -52,7 +46,7 @@ void PrintSumOfSpectra(const ISpectraSeqAccess& reader, unsigned int count) {
 
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int argc, char** argv) try {
   if (argc != 2) {
     std::fprintf(stderr, "usage: lcms_run FILE\n");
     return 2;
@@ -60,28 +54,30 @@ int main(int argc, char** argv) {
   CQTXError::ERRORCODES error;
   const CYXNetCDFSSA reader(error, argv[1], ISpectraSeqAccess::LINE_SPECTRUM, nullptr,
                             CYXNetCDFSSA::kAllScans);
-  Check(error, "open the file");
+  Check(error);
 
   CSpectraSeqData run(&reader, 0);
-  Check(run.Set_MassAccuracy(kMassAccuracy), "read the run");
+  Check(run.Set_MassAccuracy(kMassAccuracy));
 
   CHierarchBaseLineParameter settings;
   settings.Set_Flatness(0.05);
   const CSpectraSeqProc processor(CSpectraSeqProc::HIERARCH_BASELINE, settings, error);
   processor.ProcessData(run, error);
-  Check(error, "find the background");
+  Check(error);
   const CSpectraSeqData& background = processor.GetResult(error);
 
   const std::vector<double>& times = run.Get_tValues(error);
   const unsigned int middle = times.size() / 2;
   std::vector<double> masses, before;
-  Check(reader.Load_Spectrum(middle, masses, before), "load a spectrum");
+  Check(reader.Load_Spectrum(middle, masses, before));
   std::vector<double> after = before;
-  Check(background.Add_yValues(times[middle], masses, after, CSpectraSeqData::ADD, -1.0, 1.0),
-        "subtract the background");
+  Check(background.Add_yValues(times[middle], masses, after, CSpectraSeqData::ADD, -1.0, 1.0));
 
   std::printf("The spectrum at %g s\n%10s %10s %10s\n", times[middle], "m/z", "before", "after");
   for (std::size_t k = 0; k < masses.size(); ++k)
     std::printf("%10.3f %10.0f %10.0f\n", masses[k], before[k], after[k]);
   PrintSumOfSpectra(reader, times.size());
+} catch (const std::exception& failure) {
+  std::fprintf(stderr, "%s\n", failure.what());
+  return 1;
 }

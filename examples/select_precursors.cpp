@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <map>
 
+#include "Common.h"
 #include "qtx/precursorselection/PrecursorSelection.h"
 
 using namespace ZELM::QTX;
@@ -47,7 +48,7 @@ void Print(const char* title, const Selection::Precursors& ions) {
 
 }  // namespace
 
-int main() {
+int main() try {
   constexpr unsigned int kMostLines = 1000;
   // One exclusion list up to m/z 2000, with ten bins to each m/z.
   Selection selection(1, 20000, 10.0, 50, kMostLines, Selection::OSTREL_V1, 50);
@@ -69,13 +70,13 @@ int main() {
   CPrecSelAdditionalResults<double> additional;
   for (unsigned int time = 0; time <= 36; time += 2) {
     Scan(time, spectrum);
-    if (selection.GetPrecursors(spectrum, settings, time, heldBack, precursors, additional) !=
-        CQTXError::QTX_OK) {
-      return 1;
-    }
+    Check(selection.GetPrecursors(spectrum, settings, time, heldBack, precursors, additional));
     std::printf("%2u s", time);
     Print("fragment", precursors);
     Print("held back", heldBack);
     std::printf("\n");
   }
+} catch (const std::exception& failure) {
+  std::fprintf(stderr, "%s\n", failure.what());
+  return 1;
 }

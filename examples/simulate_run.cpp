@@ -46,4 +46,5 @@ int main(int argc, char** argv) {
     run.spectra.push_back(spectrum);
   }
   internal::WriteAndiFile(argv[1], run);
+  std::cout << argv[1] << " holds " << run.spectra.size() << " scans\n";
 }
