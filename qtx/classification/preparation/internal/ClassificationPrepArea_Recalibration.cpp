@@ -1,6 +1,7 @@
 // The calibrators that spectra are read with: their own, or those that align them on common peaks.
 
 #include <memory>
+#include <optional>
 
 #include "qtx/classification/internal/SpectraLoop.h"
 #include "qtx/classification/preparation/internal/ClassificationPrepArea.h"
@@ -79,7 +80,35 @@ CSequenceOpCalibParameter CalibrationSettings(const Model& model, const CCalibra
   return ofSequence;
 }
 
+// Remembers the first load that failed. The calibration passes over such a spectrum, which would then
+// be read unaligned if a later load succeeds.
+class WatchedSequence final : public ISpectraSeqAccess {
+ public:
+  explicit WatchedSequence(const ISpectraSeqAccess& source) : m_source(source) {}
+
+  ERRORCODES Load_tValues(std::vector<double>& times) const override {
+    return Note(m_source.Load_tValues(times));
+  }
+  using ISpectraSeqAccess::Load_Spectrum;
+  ERRORCODES Load_Spectrum(unsigned int i, std::vector<double>& x, std::vector<double>& y,
+                           CCalibrator& calibrator, E_TypeOfSpectrum& type) const override {
+    return Note(m_source.Load_Spectrum(i, x, y, calibrator, type));
+  }
+
+  ERRORCODES FirstFailure() const { return m_firstFailure; }
+
+ private:
+  ERRORCODES Note(ERRORCODES error) const {
+    if (m_firstFailure == CQTXError::QTX_OK) m_firstFailure = error;
+    return error;
+  }
+
+  const ISpectraSeqAccess& m_source;
+  mutable ERRORCODES m_firstFailure = CQTXError::QTX_OK;
+};
+
 struct Recalibration {
+  std::optional<WatchedSequence> source;
   std::unique_ptr<const ISpectraSeqAccess> spectra;  // the same ones, with their new calibrators
   CSpectraSeqFilterResult average;                   // with the reference masses
 };
@@ -94,7 +123,9 @@ ERRORCODES RecalibrateSequence(const ISpectraSeqAccess& spectra,
   CSequenceOpCalibResult result;
   ERRORCODES error;
   filter.SetParameter(settings, error);
-  if (error == CQTXError::QTX_OK) filter.Filter(&spectra, nullptr, error, progress, request);
+  const WatchedSequence& source = recalibration.source.emplace(spectra);
+  if (error == CQTXError::QTX_OK) filter.Filter(&source, nullptr, error, progress, request);
+  if (source.FirstFailure() != CQTXError::QTX_OK) return source.FirstFailure();
   if (error == CQTXError::QTX_OK) filter.GetResult(result, error);
   if (error != CQTXError::QTX_OK) return error;
 
