@@ -117,8 +117,8 @@ void TenFoldCrossValidation(benchmark::State& state) {
   for (auto _ : state) {
     std::vector<double> correct, wrong, unclassified;
     CClassificationCrossValidation::Decisions ofSpectra, ofSamples;
-    if (validation.CrossValidate(correct, wrong, unclassified, ofSpectra, ofSamples, nullptr, nullptr,
-                                 nullptr) != CQTXError::QTX_OK) {
+    if (validation.CrossValidate(correct, wrong, unclassified, ofSpectra, ofSamples, nullptr,
+                                 nullptr, nullptr) != CQTXError::QTX_OK) {
       state.SkipWithError("no rates");
     }
   }

@@ -1,7 +1,8 @@
 // Tells two kinds of samples apart by their spectra: measures how well that works, trains a model,
 // names the peaks that it relies on, stores it, and lets the stored model classify fresh spectra.
 //
-// The spectra are simulated. Patients have more of the peptide at m/z 2210 and less of that at 2640.
+// The spectra are simulated. Patients have more of the peptide at m/z 2210 and less of that at
+// 2640.
 #include <cstdio>
 #include <cstdlib>
 #include <random>
@@ -20,8 +21,8 @@ struct Peptide {
   double mass;
   double height[2];  // in controls and in patients
 };
-constexpr Peptide kPeptides[] = {{2080, {900, 900}},   {2210, {400, 700}}, {2330, {1500, 1500}},
-                                 {2480, {600, 600}},   {2640, {800, 500}}, {2790, {300, 300}},
+constexpr Peptide kPeptides[] = {{2080, {900, 900}},  {2210, {400, 700}}, {2330, {1500, 1500}},
+                                 {2480, {600, 600}},  {2640, {800, 500}}, {2790, {300, 300}},
                                  {2910, {1100, 1100}}};
 constexpr const char* kClassNames[] = {"controls", "patients"};
 
@@ -41,8 +42,8 @@ CVectorSSA Measure(int kind, int count, std::mt19937& random) {
     const double drift = 0.5 * normal(random);
     for (const Peptide& peptide : kPeptides) {
       const double height = peptide.height[kind] * (1.0 + 0.1 * normal(random));
-      CSpectrumFunction::Gaussian(masses.begin(), intensities.begin(), kPoints, peptide.mass + drift,
-                                  kSigma, height, true, 1);
+      CSpectrumFunction::Gaussian(masses.begin(), intensities.begin(), kPoints,
+                                  peptide.mass + drift, kSigma, height, true, 1);
     }
     spectra.Add_Spectrum(i, masses, intensities, calibrator);
   }
@@ -68,11 +69,12 @@ void CrossValidate(const std::vector<const ISpectraSeqAccess*>& classes,
 
   std::vector<double> correct, wrong, unclassified;
   CClassificationCrossValidation::Decisions ofSpectra, ofSamples;
-  Check(validation.CrossValidate(correct, wrong, unclassified, ofSpectra, ofSamples, nullptr, nullptr,
-                                 nullptr));
+  Check(validation.CrossValidate(correct, wrong, unclassified, ofSpectra, ofSamples, nullptr,
+                                 nullptr, nullptr));
   for (int kind = 0; kind < 2; ++kind) {
     std::printf("Cross-validated %s: %.0f%% right, %.0f%% wrong, %.0f%% unclassified\n",
-                kClassNames[kind], 100 * correct[kind], 100 * wrong[kind], 100 * unclassified[kind]);
+                kClassNames[kind], 100 * correct[kind], 100 * wrong[kind],
+                100 * unclassified[kind]);
   }
 }
 
@@ -88,7 +90,8 @@ std::string Train(const std::vector<const ISpectraSeqAccess*>& classes,
   Check(classification.ApplyMethod(nullptr, nullptr, nullptr));
 
   const CClassificationModel& model = classification.Get_Model();
-  const auto& windows = dynamic_cast<const CClassificationModelPrepArea&>(*model.Get_PreparationModel());
+  const auto& windows =
+      dynamic_cast<const CClassificationModelPrepArea&>(*model.Get_PreparationModel());
   std::printf("Of %zu peaks the model uses those at m/z", windows.Get_Masses().size());
   for (const unsigned int feature : model.Get_MethodModel()->Get_BestColumns()) {
     std::printf(" %.0f", windows.Get_Masses()[feature]);
@@ -125,7 +128,7 @@ int main() {
     unsigned int unclassified;
     Check(model.PrepareData(&fresh, true, vectors, nullptr, nullptr, nullptr, nullptr));
     Check(model.Classify(vectors, results, counts, unclassified, nullptr, nullptr));
-    std::printf("Ten new %s: %u taken for controls, %u for patients\n", kClassNames[kind], counts[0],
-                counts[1]);
+    std::printf("Ten new %s: %u taken for controls, %u for patients\n", kClassNames[kind],
+                counts[0], counts[1]);
   }
 }

@@ -80,7 +80,8 @@ ERRORCODES CClassification::CheckDataContainer() const {
     ERRORCODES ignored;
     return GetNumberOfSpectra(*spectra, ignored) > 0;
   };
-  const bool isFit = !m_trainingClasses.empty() && std::ranges::all_of(m_trainingClasses, hasSpectra);
+  const bool isFit =
+      !m_trainingClasses.empty() && std::ranges::all_of(m_trainingClasses, hasSpectra);
   return isFit ? CQTXError::QTX_OK : CQTXError::CCLASSIFICATION_SPECTRA_DATA;
 }
 

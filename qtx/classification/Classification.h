@@ -62,9 +62,9 @@ class CClassification {
     return m_preparationParameter.get();
   }
 
-  // Replaces the feature vectors and the preparation in the model. In the area preparation, writer c
-  // receives the spectra of class c as they enter it: recalibrated, and divided by their total ion
-  // current in millions.
+  // Replaces the feature vectors and the preparation in the model. In the area preparation, writer
+  // c receives the spectra of class c as they enter it: recalibrated, and divided by their total
+  // ion current in millions.
   ERRORCODES PrepareData(IProgressEvent* progress, IRequest* request,
                          const std::vector<ISpectraSeqWrite*>* writers);
 
@@ -78,7 +78,8 @@ class CClassification {
                                              IRequest* request,
                                              const std::vector<ISpectraSeqWrite*>* writers);
 
-  // The averages and peaks of the last area preparation, a CClassificationPrepResultArea; else null.
+  // The averages and peaks of the last area preparation, a CClassificationPrepResultArea; else
+  // null.
   const CClassificationPrepResult* Get_PreparationResult() const { return m_result.get(); }
 
   // The feature vectors of all classes, and of one: null when there is no such class.

@@ -27,8 +27,8 @@ class CClassificationCrossValidation {
   using ERRORCODES = CQTXError::ERRORCODES;
   // By class and sample, the indices of the spectra that were measured of that sample.
   using Measurements = std::vector<std::vector<std::vector<unsigned int>>>;
-  // By class and spectrum (or sample), how often it was taken for each class and, last, how often it
-  // stayed unclassified.
+  // By class and spectrum (or sample), how often it was taken for each class and, last, how often
+  // it stayed unclassified.
   using Decisions = std::vector<std::vector<std::vector<unsigned int>>>;
 
   CClassificationCrossValidation() = default;
@@ -50,23 +50,24 @@ class CClassificationCrossValidation {
     m_splitParameter = &parameter;
   }
 
-  // The spectra of one sample stay on the same side of every split, and their majority decides about
-  // the sample; a tie leaves it unclassified. With an empty table every spectrum is a sample.
+  // The spectra of one sample stay on the same side of every split, and their majority decides
+  // about the sample; a tie leaves it unclassified. With an empty table every spectrum is a sample.
   void Set_MultipleMeasurements(const Measurements& measurements) { m_measurements = measurements; }
 
   // Without a new seed, a second run draws other splits.
   void Reset_Random_Seed(std::uint64_t seed) { m_random.Seed(seed); }
 
   // Gives for every class the shares of its tested samples that were decided correctly, wrongly and
-  // not at all: NaN for a class that was never tested, as when no split can be drawn. The tables are
-  // appended to; that of the samples only with multiple measurements. The spectra are recalibrated
-  // once, all together. A split that leaves a class nothing to train on is passed over.
+  // not at all: NaN for a class that was never tested, as when no split can be drawn. The tables
+  // are appended to; that of the samples only with multiple measurements. The spectra are
+  // recalibrated once, all together. A split that leaves a class nothing to train on is passed
+  // over.
   //
-  // Log, progress and request may be null. With a log, the windows of an area preparation also go to
-  // "AllPeaks_N.dat" in the working directory for split N, and those that a genetic algorithm has
-  // chosen to "Peaks_N.dat". Measurements that do not fit the classes give
-  // CCLASSIFICATION_INCORRECT_PARAMETER_SETTING; the other codes are those of CClassification. After
-  // a failure the rates are left alone.
+  // Log, progress and request may be null. With a log, the windows of an area preparation also go
+  // to "AllPeaks_N.dat" in the working directory for split N, and those that a genetic algorithm
+  // has chosen to "Peaks_N.dat". Measurements that do not fit the classes give
+  // CCLASSIFICATION_INCORRECT_PARAMETER_SETTING; the other codes are those of CClassification.
+  // After a failure the rates are left alone.
   ERRORCODES CrossValidate(std::vector<double>& correctRates, std::vector<double>& wrongRates,
                            std::vector<double>& unclassifiedRates, Decisions& ofSpectra,
                            Decisions& ofSamples, std::ostream* const log, IProgressEvent* progress,
@@ -74,8 +75,8 @@ class CClassificationCrossValidation {
 
   // The same figures for the model of a facade, tested once with all spectra; no settings are
   // needed. The tables have a column for every class of the data or of the model. The spectra are
-  // recalibrated as the model says, unless a cross-validation of these classes has done it before. A
-  // measurement that does not exist gives SPECTRASEQACCESS_INITIALIZATIONFAILED.
+  // recalibrated as the model says, unless a cross-validation of these classes has done it before.
+  // A measurement that does not exist gives SPECTRASEQACCESS_INITIALIZATIONFAILED.
   //
   // The data classes are added to the training classes of the facade, and replace its first ones.
   ERRORCODES ClassifyOnModel(CClassification& classification, std::vector<double>& correctRates,

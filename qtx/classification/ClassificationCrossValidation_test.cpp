@@ -92,7 +92,8 @@ class EveryMethod : public ClassificationCrossValidation, public testing::WithPa
     genetic.Set_ClusteringParameter(neighbours);
     linear.Set_ClusteringParameter(&neighbours, linear.BEST_COLUMNS);
     floating.Set_ClusteringParameter(neighbours);
-    const CClassificationMethodParameter* methods[] = {&genetic, &linear, &kernel, &floating, &quick};
+    const CClassificationMethodParameter* methods[] = {&genetic, &linear, &kernel, &floating,
+                                                       &quick};
     validation.Set_MethodParameter(*methods[GetParam() % 5]);
 
     area.Set_SinglePeakApproach(GetParam() / 5 == 1);
@@ -127,7 +128,8 @@ TEST_F(ClassificationCrossValidation, TestsEverySpectrumOnceAndRepeatsItselfFrom
   std::ostringstream log, again;
   ASSERT_EQ(Run(&log), kOK);
   EXPECT_THAT(ofSpectra, ElementsAre(Each(ElementsAre(1, 0, 0)), Each(ElementsAre(0, 1, 0))));
-  EXPECT_THAT(log.str(), testing::EndsWith(" Class 1: correct= 100 %  Wrong= 0 %  Unclassified= 0 %\n"));
+  EXPECT_THAT(log.str(),
+              testing::EndsWith(" Class 1: correct= 100 %  Wrong= 0 %  Unclassified= 0 %\n"));
   EXPECT_THAT(folder.Read("AllPeaks_3.dat"), testing::StartsWith("0  10"));
   validation.Reset_Random_Seed(0);
   ASSERT_EQ(Run(&again), kOK);
@@ -172,9 +174,10 @@ TEST_F(ClassificationCrossValidation, TheMajorityOfItsSpectraDecidesAboutASample
   EXPECT_EQ(ofSamples, (Decisions{{{0, 0, 1, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}, {{0, 1, 0, 0}}}));
   EXPECT_THAT(wrong, ElementsAre(1.0 / 3, 0));
   EXPECT_THAT(log.str(), HasSubstr("Test0: 0 (0 1 2 ) 1 (3 ) 2 (0 1 ) \nTest1: 0 (3 0 ) \n"));
-  EXPECT_THAT(log.str(), HasSubstr(" Sample 2: correct= 1 Wrong= 1 Unclassified= 0 PredictedClass= -1\n"
-                                   "Correct_Class_0: 1 Wrong_Class_0: 1 Unclassified_Class_0: 1\n"
-                                   "WrongSpectra Class_0 1 2 1 \nWrongSamples Class_0 0 2 \n"));
+  EXPECT_THAT(log.str(),
+              HasSubstr(" Sample 2: correct= 1 Wrong= 1 Unclassified= 0 PredictedClass= -1\n"
+                        "Correct_Class_0: 1 Wrong_Class_0: 1 Unclassified_Class_0: 1\n"
+                        "WrongSpectra Class_0 1 2 1 \nWrongSamples Class_0 0 2 \n"));
   EXPECT_EQ(trained.PrepareData(nullptr, nullptr, nullptr), kOK);  // its classes are still there
 
   validation.Set_MultipleMeasurements({{{0}, {1}}, {{0}, {4}}});
@@ -202,7 +205,8 @@ TEST_F(ClassificationCrossValidation, EveryFailureAndEveryStopEndsIt) {
   ASSERT_EQ(run(-1, -1), kOK);
   const int calls = -1 - callsLeft, queries = host.asked;
   for (int n = 0; n < calls; ++n) {
-    EXPECT_THAT(run(n, -1), testing::AnyOf(one.failure, CQTXError::CCLASSIFICATION_SPECTRA_DATA)) << n;
+    EXPECT_THAT(run(n, -1), testing::AnyOf(one.failure, CQTXError::CCLASSIFICATION_SPECTRA_DATA))
+        << n;
   }
   for (int n = 0; n < queries; ++n) EXPECT_EQ(run(-1, n), CQTXError::QTX_USER_ABORT) << n;
 }

@@ -21,7 +21,8 @@ class Table {
     if (parameter.Get_UseIntensity()) {
       m_quantities.push_back({"I_", &tagPeakFinderResult::m_dIntensity});
     }
-    if (parameter.Get_UseSNRatio()) m_quantities.push_back({"S_", &tagPeakFinderResult::m_dSNRatio});
+    if (parameter.Get_UseSNRatio())
+      m_quantities.push_back({"S_", &tagPeakFinderResult::m_dSNRatio});
 
     const std::string delimiter = m_hasCommas ? "\"" : parameter.Get_TextDelimiter();
     m_file << std::fixed;
@@ -41,7 +42,8 @@ class Table {
   }
 
   void WriteNames(std::size_t count) {
-    WriteFeatures(count, [&](std::size_t f, const Quantity& column) { m_file << column.prefix << f; });
+    WriteFeatures(count,
+                  [&](std::size_t f, const Quantity& column) { m_file << column.prefix << f; });
   }
 
   // Without peaks only areas can be written.

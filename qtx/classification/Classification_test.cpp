@@ -76,7 +76,8 @@ TEST_F(Classification, DamagedDocumentsGiveTheirFirstFailure) {
   const std::string text = Train(classification);
   const auto errorWith = [&](const std::string& old, const std::string& replacement) {
     std::string changed = text;
-    for (auto at = changed.find(old); at != changed.npos; at = changed.find(old, at + replacement.size())) {
+    for (auto at = changed.find(old); at != changed.npos;
+         at = changed.find(old, at + replacement.size())) {
       changed.replace(at, old.size(), replacement);
     }
     CQTXError::ERRORCODES error = CQTXError::UNKNOWN;
@@ -170,9 +171,10 @@ TEST_F(Classification, ExportsItsOwnAndPreparedVectors) {
   windows.Set_Masses({1234.0, 999.5}, {1235.134, 1000.5});
   classification.Set_PreparationModel(windows);
   parameter.Set_TypeOfExport(Export::COMMA_SEPARATED);
-  EXPECT_THAT(Exported(parameter),
-              testing::ContainsRegex("^\"No\", \"Class\", \"SubClass\", A_1234_56, , S_1234_56, , "
-                                     "A_1000_0, , S_1000_0, \n0, 1, 1, 0\\.[0-9]{4}, , [0-9]{2,3}\\."));
+  EXPECT_THAT(
+      Exported(parameter),
+      testing::ContainsRegex("^\"No\", \"Class\", \"SubClass\", A_1234_56, , S_1234_56, , "
+                             "A_1000_0, , S_1000_0, \n0, 1, 1, 0\\.[0-9]{4}, , [0-9]{2,3}\\."));
 }
 
 }  // namespace

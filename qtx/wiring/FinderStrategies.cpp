@@ -10,6 +10,7 @@
 #include "qtx/peakfinding/internal/murvek/MurvekFinderImp.h"
 #include "qtx/peakfinding/internal/standard/StandardFinderImp.h"
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
+#include "qtx/peakfinding/internal/sum/SumPeakFinderImpIonNoise.h"
 
 namespace ZELM::QTX {
 
@@ -19,6 +20,7 @@ namespace {
 
 constexpr StrategyRow<CFinderBaseImp> kStrategies[] = {
     MakeRow<CFinderBaseImp, CSumPeakFinderImp>(CFinderBase::SUM_PEAK_FINDER),
+    MakeRow<CFinderBaseImp, CSumPeakFinderImpIonNoise>(CFinderBase::SUM_PEAK_FINDER_ION_NOISE),
     MakeRow<CFinderBaseImp, CKirnFinderImp>(CFinderBase::KIRN_FINDER),
     MakeRow<CFinderBaseImp, CKIRN2Imp>(CFinderBase::KIRN2_FINDER),
     MakeRow<CFinderBaseImp, CStandardFinderImp>(CFinderBase::STANDARD_FINDER),

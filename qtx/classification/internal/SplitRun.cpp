@@ -227,7 +227,8 @@ void WriteModelReport(const CClassificationModel& model, unsigned int splitNumbe
     std::ranges::sort(chosen);
     log << "Model: " << TextOf(chosen) << std::endl;
   }
-  const auto* area = dynamic_cast<const CClassificationModelPrepArea*>(model.Get_PreparationModel());
+  const auto* area =
+      dynamic_cast<const CClassificationModelPrepArea*>(model.Get_PreparationModel());
   if (area == nullptr) return;
 
   const std::vector<double>& starts = area->Get_StartMasses();

@@ -16,7 +16,7 @@ using IndexLists = std::vector<Indices>;  // one list for each class
 // One side of a split.
 struct SplitPart {
   IndexLists samples;
-  IndexLists spectra;  // of these samples, in their order
+  IndexLists spectra;                                           // of these samples, in their order
   std::vector<std::unique_ptr<const ISpectraSeqAccess>> views;  // of these spectra
   CClassification::CalibratorTable calibrators;  // of these spectra; empty lists when unknown
 };

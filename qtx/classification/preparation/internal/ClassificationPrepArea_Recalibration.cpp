@@ -80,8 +80,8 @@ CSequenceOpCalibParameter CalibrationSettings(const Model& model, const CCalibra
   return ofSequence;
 }
 
-// Remembers the first load that failed. The calibration passes over such a spectrum, which would then
-// be read unaligned if a later load succeeds.
+// Remembers the first load that failed. The calibration passes over such a spectrum, which would
+// then be read unaligned if a later load succeeds.
 class WatchedSequence final : public ISpectraSeqAccess {
  public:
   explicit WatchedSequence(const ISpectraSeqAccess& source) : m_source(source) {}
