@@ -106,6 +106,14 @@ TEST(KirnFinder, TOFSearchesBelieveAChargeThatAnotherChargeStateConfirms) {
   ExpectIons(Annotate(spectrum, settings), spectrum.ions);
 }
 
+TEST(KirnFinder, NarrowPeaksKeepTheirPlaceWhenAnotherPatternFeignsAChargeState) {
+  PeptideSpectrum spectrum(900.0, 975.0, 0.02 / 6.0, 100.0, 3);
+  spectrum.Add({912.71, 1, 5000.0}, 0.02);
+  spectrum.Add({Partner({912.71, 20, 0.0}, 19) + 0.4, 1, 2000.0}, 0.02);
+  ExpectIons(Annotate(spectrum, SettingsFor(spectrum, CKirnParameter::SPECTRUM_ICR)), spectrum.ions,
+             0.002);
+}
+
 TEST(KirnFinder, HeavyPatternsAreReportedAtTheirMonoisotopicMass) {
   PeptideSpectrum spectrum(5700.0, 5780.0, 0.04);
   spectrum.Add({5730.6, 1, 5000.0}, 0.25);

@@ -142,6 +142,18 @@ class TOFSearch {
             .leftOfNext = m_peaks[first + 1].intensity / m_data.peaks[first + 1].intensity};
   }
 
+  // The deconvolution is smoothed over an eighth of an m/z. Of much narrower peaks it tells which
+  // one is meant but not where it is, and a fit that starts beside the peak would miss it.
+  void MoveOntoNarrowPeak() {
+    constexpr double kBlur = 0.14;  // in m/z
+    const double mass = m_calibrator.IndexToMass(m_data.clickIndex);
+    const double reach = std::min(kBlur, 0.5 / m_pattern.charge);
+    const int i = m_peaks.IndexOfMostIntensivePeakInRange(mass - reach, mass + reach);
+    if (i >= 0 && m_peaks[i].intensity > 0.0 && m_peaks[i].width < kBlur / 2.0) {
+      m_data.clickIndex = RoundedIndex(m_peaks[i].doubleIndex);
+    }
+  }
+
   bool RefineByDeconvolution() {
     constexpr double kFarthestMove = 5.0;  // in m/z
     const int before = m_data.clickIndex;
@@ -151,6 +163,7 @@ class TOFSearch {
                                             &m_data, m_data.m_dIsotopeDistance, play)
                                       : m_deconvolution.RefineMonoisotopicIndex(&m_data);
     if (error != CQTXError::QTX_OK) return false;
+    if (m_data.clickIndex != before) MoveOntoNarrowPeak();
 
     const double mass = m_calibrator.IndexToMass(m_data.clickIndex);
     if (std::abs(mass - massBefore) >= kFarthestMove || !IsPatternSignificantTOF(m_data)) {
@@ -167,7 +180,9 @@ class TOFSearch {
       const bool hasSpacing = peak + 2 < m_data.peaks.Size() &&
                               std::abs((m_data.peaks[peak + 1].mass - mass) * guess - 1.0) < 0.1;
       if (hasSpacing && !SetCharge(guess)) return false;
+      const int confirmed = m_data.clickIndex;
       error = m_deconvolution.RefineMonoisotopicIndex(&m_data);
+      if (m_data.clickIndex != confirmed) MoveOntoNarrowPeak();
     }
     ShiftTheoryToMass(m_data, m_calibrator.IndexToMass(m_data.clickIndex));
     return error == CQTXError::QTX_OK;
