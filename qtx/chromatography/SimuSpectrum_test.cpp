@@ -7,6 +7,11 @@
 #include "qtx/chromatography/ChromPeakFinder.h"
 #include "qtx/chromatography/ChromPeakFinderParameter.h"
 #include "qtx/chromatography/ChromPeakFinderResult.h"
+#include "qtx/peakfinding/EnhSumPeakFinderParameter.h"
+#include "qtx/peakfinding/MurvekPeakFinderParameter.h"
+#include "qtx/peakfinding/StandardFinderParameter.h"
+#include "qtx/peakfinding/SumPeakFinderParameter.h"
+#include "qtx/testing/PeakSearch.h"
 #include "qtx/testing/ScratchFolder.h"
 
 namespace ZELM::QTX {
@@ -58,6 +63,38 @@ TEST(SimulatedSpectra, AreRecoveredByThePeakFinder) {
     EXPECT_NEAR(found.GetResultRef()[k].Get_RetTime(), truth[k].Get_RetTime(), 0.6);
     EXPECT_NEAR(found.GetResultRef()[k].Get_Area() / truth[k].Get_Area(), 1, 0.02);
   }
+}
+
+template <class Parameter>
+void ExpectTruePeaks(CFinderBase::STRATEGY_ID strategy, const std::vector<int>& cases) {
+  for (const int id : cases) {
+    SCOPED_TRACE(testing::Message() << "finder " << strategy << ", case " << id);
+    Simulation simulation(id);
+    const auto& truth = simulation.Peaks();
+    Parameter settings;
+    settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(simulation.x[0], 1.0)));
+    settings.Set_PeakWidth(truth.empty() ? 2.0 : truth[0].Get_Width());
+    settings.Set_Noise(1.0);
+    settings.Set_ThreshSN(3.0);
+    CFinderBase finder = peak_search::MakeFinder(strategy, settings);
+    int error;
+    finder.Detect(&simulation.x, &simulation.pure, error);
+    const peak_search::Peaks found = peak_search::PeaksOf(finder);
+    ASSERT_EQ(found.size(), truth.size());
+    for (std::size_t k = 0; k < truth.size(); ++k) {
+      EXPECT_NEAR(found[k].m_dMass, truth[k].Get_RetTime(), 0.5);
+      EXPECT_NEAR(found[k].m_dIntensity / truth[k].Get_Intensity(), 1, 0.12);  // with tails
+    }
+  }
+}
+
+TEST(SimulatedSpectra, AreRecoveredByTheSpectrumFinders) {
+  const std::vector<int> resolved = {0, 1, 2, 4, 5, 11, 12, 15};
+  ExpectTruePeaks<CStandardFinderParameter>(CFinderBase::STANDARD_FINDER, resolved);
+  ExpectTruePeaks<CSumPeakFinderParameter>(CFinderBase::SUM_PEAK_FINDER, resolved);
+  ExpectTruePeaks<CMurvekPeakFinderParameter>(CFinderBase::MURVEK_FINDER, resolved);
+  // This one takes a wider or tailing peak for several.
+  ExpectTruePeaks<CEnhSumPeakFinderParameter>(CFinderBase::ENH_SUM_PEAK_FINDER, {0, 1, 4, 5});
 }
 
 TEST(SimulatedSpectra, WriteTheirCurvesUnlessTheyDoNotExist) {

@@ -9,8 +9,9 @@
 //
 //   std::vector<double> masses, intensities;
 //   CCalibrator* calibrator = nullptr;
-//   if (get_TOFbyIoTOF("spot/A1", "1", &masses, &intensities, &calibrator, true, false) ==
-//   CQTXError::QTX_OK) ... delete calibrator;
+//   int error = get_TOFbyIoTOF("spot/A1", "1", &masses, &intensities, &calibrator, true, false);
+//   ...
+//   delete calibrator;
 //
 // The answer is QTX_OK, or TESTIO_FILEOPEN for what cannot be opened or does not hold what it
 // should; other codes are named below. A reader that has read its data deletes the calibrator that

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <iostream>
 #include <numeric>
+#include <span>
 
 #include "qtx/calibration/HalvornCalibrationConstants.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
@@ -21,17 +22,39 @@ namespace {
 
 using Column = std::vector<double>;
 
-// Only complete records stay.
-template <class... Columns>
-int ReadRecords(const char* fileName, Columns&... outputs) {
-  std::vector<Column> columns;
-  if (const auto error = read_ascii(fileName, sizeof...(outputs), columns);
-      error != CQTXError::QTX_OK)
-    return error;
-  const std::size_t records = columns.back().size();
+// Deals the numbers of a block out to the columns in turn. False when the numbers have ended.
+bool DealNumbers(std::string_view block, std::span<Column* const> columns, std::size_t& next) {
+  TextReader text(block);
+  while (const auto number = text.Number()) {
+    if (text.AtEnd()) return false;  // the file ends with it, perhaps cut short
+    columns[next]->push_back(*number);
+    if (++next == columns.size()) next = 0;
+  }
+  return text.AtEnd();
+}
+
+int ReadColumns(TextBlocks& file, std::span<Column* const> columns) {
+  constexpr double kSpareRoom = 1.1;
+  for (Column* column : columns) column->clear();
   std::size_t next = 0;
-  ((outputs = std::move(columns[next++]), outputs.resize(records)), ...);
-  return CQTXError::QTX_OK;
+  std::string_view block = file.Next();
+  if (!columns.empty() && DealNumbers(block, columns, next)) {
+    // The rest of the file will be much like its first block.
+    const double blocks = file.FileSize() / (block.size() + 1.0);
+    for (Column* column : columns) column->reserve(kSpareRoom * blocks * column->size());
+    do block = file.Next();
+    while (!block.empty() && DealNumbers(block, columns, next));
+  }
+  return file.IsGood() ? CQTXError::QTX_OK : CQTXError::TESTIO_FILEOPEN;
+}
+
+// Only complete records stay.
+int ReadRecords(const char* fileName, std::initializer_list<Column*> columns) {
+  TextBlocks file(fileName);
+  if (!file.IsGood()) return CQTXError::TESTIO_FILEOPEN;
+  const int error = ReadColumns(file, columns);
+  for (Column* column : columns) column->resize((*std::rbegin(columns))->size());
+  return error;
 }
 
 std::optional<CCalibrator> ReadCalibrator(const char* fileName) {
@@ -119,26 +142,20 @@ struct JCampHeader {
 }  // namespace
 
 int read_ascii(const char* fileName, unsigned int columnCount, std::vector<Column>& columns) {
-  const auto file = ReadTextFile(fileName);
-  if (!file) return CQTXError::TESTIO_FILEOPEN;
-  columns.assign(columnCount, {});
-  // As a rule there is a record on each line; every number takes two characters at least.
-  const std::size_t lines = std::ranges::count(*file, '\n');
-  for (Column& column : columns) column.reserve(std::min(lines, file->size() / 2 / columnCount));
-  TextReader text(*file);
-  for (unsigned int column = 0; columnCount > 0;
-       column = column + 1 < columnCount ? column + 1 : 0) {
-    const auto number = text.Number();
-    if (!number || text.AtEnd()) break;
-    columns[column].push_back(*number);
-  }
-  return CQTXError::QTX_OK;
+  TextBlocks file(fileName);
+  if (!file.IsGood()) return CQTXError::TESTIO_FILEOPEN;
+  columns.resize(columnCount);
+  std::vector<Column*> outputs;
+  for (Column& column : columns) outputs.push_back(&column);
+  return ReadColumns(file, outputs);
 }
 
-int read_xascii(const char* fileName, Column& x) { return ReadRecords(fileName, x); }
-int read_xyascii(const char* fileName, Column& x, Column& y) { return ReadRecords(fileName, x, y); }
+int read_xascii(const char* fileName, Column& x) { return ReadRecords(fileName, {&x}); }
+int read_xyascii(const char* fileName, Column& x, Column& y) {
+  return ReadRecords(fileName, {&x, &y});
+}
 int read_xyzascii(const char* fileName, Column& x, Column& y, Column& z) {
-  return ReadRecords(fileName, x, y, z);
+  return ReadRecords(fileName, {&x, &y, &z});
 }
 
 int get_AsciiHalvorn(const char* fileName, Column* masses, Column* intensities,

@@ -115,6 +115,7 @@ int get_TOFbyIoTOF(const char* folder, const char* processing, std::vector<doubl
   if (!spectrum) return CQTXError::TESTIO_FILEOPEN;
   UNSUPPORTED::CoTransRecTOF record;
   spectrum->FillTransRec(record);
+  spectrum->m_vMasses = std::move(*masses);  // for its memory
   spectrum->CalcMassVector(UNSUPPORTED::CCoTransTOF(record));
   *masses = std::move(spectrum->m_vMasses);
   *intensities = std::move(spectrum->m_vIntensities);

@@ -14,6 +14,7 @@
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/datainput/IoTOF.h"
 #include "qtx/datainput/PlotDumps.h"
+#include "qtx/datainput/internal/ByteOrder.h"
 #include "qtx/testing/Calibrators.h"
 #include "qtx/testing/ScratchFolder.h"
 
@@ -179,15 +180,15 @@ TEST_F(DataInput, ReadsBackWhatWasSavedInAFolder) {
   }
   EXPECT_EQ(dump_murvek("s", "1", {10.6, -10.6, 1e300}, true, true, 0), 1);
   EXPECT_EQ(folder.Read("s/fid.new"), BytesOf<int>({11, -10, 2147483647}));
+  EXPECT_EQ(dump_murvek("s", "1", {12}, true, true, 2), 1);
+  EXPECT_EQ(folder.Read("s/fid.new"), BytesOf<int>({3}));
   EXPECT_EQ(dump_murvek("s", "2", {1}, true, true, 0), 303);
 }
 
 TEST_F(DataInput, ReadsColumnsAndTables) {
-  const std::pair<const char*, Values> cases[] = {{"1 2\r\n+3\t.4e1\n", {2, 4}},
-                                                  {"1 2\n3 4", {2}},
-                                                  {"1 2 3\n", {2}},
-                                                  {"1 2\n3 info\n5 6\n", {2}},
-                                                  {"", {}}};
+  const std::pair<const char*, Values> cases[] = {
+      {"1 2\r\n+3\t.4e1\n", {2, 4}}, {"1 2\n3 4", {2}},           {"1 2 3\n", {2}},
+      {"1 2\n3 4\x1a\n5 6\n", {2}},  {"1 2\n3 info\n5 6\n", {2}}, {"", {}}};
   for (const auto& [text, second] : cases) {
     EXPECT_EQ(read_xyascii(File(text), x, y), 1);
     EXPECT_EQ(y, second);
@@ -222,6 +223,36 @@ TEST_F(DataInput, ReadsColumnsAndTables) {
   EXPECT_EQ(classes, std::vector{2u});
   ReplaceSymbolsInString("e", "ee", names.at(0));
   EXPECT_EQ(names, Texts{"onee"});
+}
+
+TEST_F(DataInput, LosesNoNumberBetweenTheBlocksOfALongFile) {
+  std::string text;
+  Values masses;
+  for (int i = 10000; i < 22000; ++i) {
+    text += std::to_string(i) + ".5 -2\r\n";
+    masses.push_back(i + 0.5);
+  }
+  for (int shift = 0; shift < 12; ++shift) {  // the length of a line
+    ASSERT_EQ(read_xyascii(File(std::string(shift, ' ') + text), x, y), 1);
+    ASSERT_EQ(x, masses);
+    ASSERT_EQ(y, Values(masses.size(), -2));
+  }
+  read_xascii(File("1 " + std::string(200000, '0') + "2" + std::string(200000, ' ') + "3 4"), x);
+  EXPECT_EQ(x, (Values{1, 2, 3}));
+  read_xascii(File("1 end\n" + text), x);
+  EXPECT_EQ(x, Values{1});
+}
+
+TEST(ByteOrder, IsReversedInEachNumber) {
+  std::uint16_t shorts[] = {0x0102, 0x0304, 0x0506};
+  std::uint32_t word = 0x01020304;
+  std::uint64_t wide = 0x0102030405060708;
+  ReverseByteOrder(shorts, 2);
+  ReverseByteOrder(&word, 1);
+  ReverseByteOrder(&wide, 1);
+  EXPECT_THAT(shorts, testing::ElementsAre(0x0201, 0x0403, 0x0506));
+  EXPECT_EQ(word, 0x04030201u);
+  EXPECT_EQ(wide, 0x0807060504030201u);
 }
 
 TEST_F(DataInput, ReadsExportedSpectra) {

@@ -66,7 +66,8 @@ class CIoTOF {
   // Both return QTX_OK or IOTOF_LOADSPEC; `real` matters for processed points alone. A raw file may
   // have exactly half the points, and the rest is 0. A load that fails leaves no intensities.
   int LoadSpec(bool raw, bool real);
-  // Writes the intensities, in units of 2^NC_proc, to "fid.new", "1r.new" or "1i.new".
+  // Writes the intensities, in units of 2^NC_proc, to "fid.new", "1r.new" or "1i.new". Raw points
+  // are loaded without a unit: set m_nNCProc to 0 to get them back as they were saved.
   int SaveSpec(bool raw, bool real);
 
   void FillTransRec(CoTransRecTOF& constants) const;

@@ -141,7 +141,7 @@ int dump_combForGnuPlot(const char* fileName, const Column& x, const Column& y, 
   for (std::size_t i = 0; i < x.size(); ++i)
     writeToBar(x[i], kAbovePeak * y[i] + kGap * highest, x[i]);
   writeToBar(left, kBar * highest, right);
-  return CQTXError::QTX_OK;
+  return CloseDumps(file);
 }
 
 int dump_xyintervaldata(const char* fileName, double low, double high, const Column& x,
@@ -198,7 +198,7 @@ int dump_LCMSV2(const char* baseName, const Column* times, const std::vector<Col
   for (const char matrix : {'i', 'm', 't'})
     script << matrix << " = dlmread('" << base << '.' << matrix << ".dat',' ');\n";
   script << "[mass, time] = meshgrid(m,t);\nsurf(mass,time,sqrt(i))\n";
-  return CQTXError::QTX_OK;
+  return CloseDumps(timeFile, massFile, surface, script);
 }
 
 int dump_parameter(std::ostream& out, const std::vector<std::string>& names,

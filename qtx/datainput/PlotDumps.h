@@ -59,6 +59,7 @@ int dump_parameter(std::ostream& out, const std::vector<std::string>& names,
                    const std::vector<int>& decimals);
 
 // Writes intensities, in units of 2^exponent, into an acquisition folder, as CIoTOF::SaveSpec does.
+// Raw points are read back without that unit.
 int dump_murvek(const char* folder, const char* processing, const std::vector<double>& intensities,
                 bool raw, bool real, int exponent);
 

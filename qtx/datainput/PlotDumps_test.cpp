@@ -60,5 +60,11 @@ Height & 3 \\
 )");
 }
 
+TEST(Dumps, ReportAFullDisk) {
+  if (!std::filesystem::exists("/dev/full")) GTEST_SKIP();
+  EXPECT_EQ(dump_xyintervaldata("/dev/full", 0, 9, {1}, {2}), 303);
+  EXPECT_EQ(dump_combForGnuPlot("/dev/full", {1}, {2}, true), 303);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

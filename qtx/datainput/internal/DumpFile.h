@@ -12,14 +12,21 @@ inline constexpr int kAllDigits = 16, kFewDigits = 6;
 // is changed, and with "nan" for every NaN.
 std::ofstream OpenDump(const char* fileName, std::ios::openmode mode = std::ios::trunc);
 
+// Gives TESTIO_FILEOPEN unless all that was written has arrived, else QTX_OK.
+template <class... Files>
+int CloseDumps(Files&... files) {
+  (files.close(), ...);
+  return (files.fail() || ...) ? CQTXError::TESTIO_FILEOPEN : CQTXError::QTX_OK;
+}
+
 // Replaces the named file by what write(std::ostream&) puts into it. Gives TESTIO_FILEOPEN when
-// there is no such place to write to, else QTX_OK.
+// there is no such place to write to or no room there, else QTX_OK.
 template <class Write>
 int WriteDump(const char* fileName, Write write) {
   std::ofstream file = OpenDump(fileName);
   if (!file.is_open()) return CQTXError::TESTIO_FILEOPEN;
   write(file);
-  return CQTXError::QTX_OK;
+  return CloseDumps(file);
 }
 
 // One line with the fields separated by a blank.

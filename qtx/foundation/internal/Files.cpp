@@ -5,6 +5,18 @@
 #include <locale>
 
 namespace ZELM::QTX::internal {
+namespace {
+
+constexpr char kControlZ = 26;
+
+// Pipes have none.
+std::optional<std::uintmax_t> SizeOfFile(const char* name) {
+  std::error_code error;
+  const std::uintmax_t size = std::filesystem::file_size(NativePath(name), error);
+  return error ? std::nullopt : std::optional(size);
+}
+
+}  // namespace
 
 std::string NativePath(const char* name) {
   std::string path = name != nullptr ? name : "";
@@ -31,9 +43,7 @@ std::ofstream OpenForWriting(const char* name, std::ios::openmode mode) {
 std::optional<std::string> ReadFile(const char* name) {
   std::ifstream file = OpenForReading(name);
   if (!file.is_open()) return std::nullopt;
-  std::error_code hasNoSize;  // as pipes do
-  const auto size = std::filesystem::file_size(NativePath(name), hasNoSize);
-  std::string bytes(hasNoSize ? 4096 : size + 1, '\0');
+  std::string bytes(SizeOfFile(name).value_or(4096) + 1, '\0');
   std::size_t count = 0;
   while (file.read(bytes.data() + count, bytes.size() - count)) {
     count = bytes.size();
@@ -45,7 +55,6 @@ std::optional<std::string> ReadFile(const char* name) {
 }
 
 std::optional<std::string> ReadTextFile(const char* name) {
-  constexpr char kControlZ = 26;
   std::optional<std::string> file = ReadFile(name);
   if (!file) return file;
   std::string& text = *file;
@@ -56,6 +65,28 @@ std::optional<std::string> ReadTextFile(const char* name) {
   }
   text.resize(kept);
   return file;
+}
+
+TextBlocks::TextBlocks(const char* name)
+    : m_file(OpenForReading(name)), m_fileSize(SizeOfFile(name).value_or(0)) {}
+
+std::string_view TextBlocks::Next() {
+  constexpr std::size_t kBytesAtOnce = 1 << 16;
+  m_text.erase(0, m_blockSize);
+  for (m_blockSize = 0; m_blockSize == 0 && m_file.good();) {
+    const std::size_t kept = m_text.size();
+    m_text.resize(std::max(2 * kept, kBytesAtOnce));
+    m_file.read(m_text.data() + kept, m_text.size() - kept);
+    m_text.resize(kept + m_file.gcount());
+    if (const std::size_t end = m_text.find(kControlZ); end != m_text.npos) {
+      m_text.resize(end);
+      m_file.setstate(std::ios::eofbit);
+    }
+    if (const std::size_t blank = m_text.find_last_of(" \t\n\v\f\r"); blank != m_text.npos)
+      m_blockSize = blank + 1;
+  }
+  if (!m_file.good()) m_blockSize = m_text.size();
+  return {m_text.data(), m_blockSize};
 }
 
 std::string_view TakeLine(std::string_view& text) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <fstream>
 #include <optional>
 #include <string>
@@ -22,6 +23,26 @@ std::ofstream OpenForWriting(const char* name, std::ios::openmode mode = std::io
 std::optional<std::string> ReadFile(const char* name);
 // The same with plain line feeds, and only up to the Ctrl-Z that closes some old text files.
 std::optional<std::string> ReadTextFile(const char* name);
+
+// A text file that is too large to be held, in blocks that cut no word: each ends with white space,
+// but for the last word of the file. It ends at a Ctrl-Z as well, and keeps its carriage returns.
+class TextBlocks {
+ public:
+  explicit TextBlocks(const char* name);
+
+  // False when the file could not be opened, or a block could not be read.
+  bool IsGood() const { return m_file.is_open() && !m_file.bad(); }
+  // In bytes; 0 when that is not known.
+  std::uintmax_t FileSize() const { return m_fileSize; }
+  // Valid until the next call, and empty at the end.
+  std::string_view Next();
+
+ private:
+  std::ifstream m_file;
+  std::uintmax_t m_fileSize;
+  std::string m_text;  // the last block, and the start of the word that follows it
+  std::size_t m_blockSize = 0;
+};
 
 // Takes the first line off a text, and gives it without its line feed.
 std::string_view TakeLine(std::string_view& text);
