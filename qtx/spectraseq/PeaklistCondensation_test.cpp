@@ -55,5 +55,21 @@ TEST(PeaklistCondensation, KeepsWhatRecurs) {
   EXPECT_EQ(y, (Values{1, 3 * 0.1, 0.5}));
 }
 
+TEST(PeaklistCondensation, KeepsAPeakOfExactlyTheLeastProbability) {
+  CPeaklistCondensationParameter settings;
+  settings.Set_Probability(0.28);
+  int error;
+  CFilterBase filter(CFilterBase::PEAKLIST_CONDENSATION, settings, error);
+  Values x, y = {1};
+  for (int list = 0; list < 25; ++list) {
+    x = {list < 6 ? 100.0 : list < 13 ? 200.0 : 300.0};
+    filter.Filter(&x, &y, error);
+  }
+  CPeaklistCondensationResult result;
+  filter.GetResult(result, error);
+  result.Get_XValues(x);
+  EXPECT_EQ(x, (Values{200, 300}));
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

@@ -66,19 +66,16 @@ class CSequenceFilter {
   enum E_SequenceFilterMode : int {
     // Fits the calibrator of every profile spectrum to calibrants (CSequenceOpCalibParameter,
     // CSequenceOpCalibResult). The writer receives every spectrum that could be loaded, with its
-    // new
-    // masses; what cannot be recalibrated stays as it is. A run that fails leaves the result
+    // new masses; what cannot be recalibrated stays as it is. A run that fails leaves the result
     // before.
     OPERATOR_CALIBRATION = 1,
     // Takes the drift out of time-of-flight line spectra, by ions that are in the MS1 spectra
-    // throughout
-    // (CSpectraSeqLockMassParameter, CSequenceLockMassResult). The reader has to be an
+    // throughout (CSpectraSeqLockMassParameter, CSequenceLockMassResult). The reader has to be an
     // IMSMSInfoSeqAccess as well, which marks MS1 spectra by a negative index; the writer is not
-    // used.
-    // The drift is smoothed by a running median. With several lock masses its width is the one that
-    // leaves them the least scatter. Spectra between two MS1 spectra get the mean of their
-    // corrections, those before the first and after the last get none. Failures have the LOCKMASS_
-    // codes.
+    // used. The drift is smoothed by a running median. With several lock masses its width is the
+    // one that leaves them the least scatter, which tends to be the least that is allowed: set a
+    // minimal averaging time. Spectra between two MS1 spectra get the mean of their corrections,
+    // those before the first and after the last get none. Failures have the LOCKMASS_ codes.
     LOCK_MASS_CALIBRATION = 2,
   };
 

@@ -51,11 +51,15 @@ double ErrorOf(const DriftingRun& run, CSequenceLockMassResult& result, unsigned
 TEST(LockMasses, TakeTheDriftOutInEveryMode) {
   CTOF2TemperatureCompensatedCalibrationConstants warm;
   warm.Init(kTOF, false, warm.ALL_SENSORS, {20}, {22}, {15});
-  for (const CCalibrator& calibrator :
-       {CCalibrator(kTOF), CCalibrator(CTOF2CalibrationConstants(kTOF, 1e-5, 0.01)),
-        CCalibrator(warm)}) {
-    for (int mode = 0; mode < (calibrator.GetStrategyID() == CCalibrationConstants::TOF ? 2 : 3);
-         ++mode) {
+  CTOFTemperatureCompensatedCalibrationConstants cold;
+  cold.Init(kTOF, false, cold.FIRST_SENSOR, {20}, {17}, {15});
+  const std::pair<CCalibrator, int> calibratorsAndModes[] = {
+      {CCalibrator(kTOF), 2},
+      {CCalibrator(cold), 2},
+      {CCalibrator(CTOF2CalibrationConstants(kTOF, 1e-5, 0.01)), 3},
+      {CCalibrator(warm), 3}};
+  for (const auto& [calibrator, modes] : calibratorsAndModes) {
+    for (int mode = 0; mode < modes; ++mode) {
       DriftingRun run = Drifting(calibrator, mode);
       for (int i = 140; i < 150; ++i) run.spectra[i].y = Values(4, 1.0);  // a gap
       run.spectra[30].x.push_back(kIons[1] + 0.04);                       // a false peak
@@ -119,6 +123,11 @@ TEST(LockMasses, ReportWhatIsLeft) {
 TEST(LockMasses, NameWhatIsWrongWithARun) {
   using Spoil = void (*)(DriftingRun&, Locks&);
   const std::pair<int, Spoil> cases[] = {
+      {100,
+       [](auto& run, auto&) {  // with constants it would be of the later version
+         for (auto& spectrum : run.spectra)
+           spectrum.calibrator = CCalibrator(CCalibrationConstants::TOF_TEMPERATURE_COMPENSATED_V1);
+       }},
       {153, [](auto&, auto& settings) { settings = Locks(); }},
       {154, [](auto&, auto& settings) { settings.Set_LockMasses({CLockMass()}); }},
       {155, [](auto& run, auto&) { run.spectra.clear(); }},

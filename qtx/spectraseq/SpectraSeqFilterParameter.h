@@ -50,16 +50,14 @@ class CSpectraSeqOpParameter
   };
   enum E_SPECTRUM_MODE : int {
     // On a grid that grows to cover all spectra, and the start and end mass. Its points are those
-    // of
-    // the calibrator, or without one lie a mass width apart.
+    // of the calibrator, or without one lie a mass width apart.
     GRID_ONLY = 0,
     NEAREST_ON_GRID = 1,
     INTERPOLATED_ON_GRID = 2,  // for profile spectra
     CENTROIDS_ON_GRID = 4,     // each point lies at the centroid of the lines that fell on it
     // A line joins the nearest one so far if that is within the width. When the new mean would
-    // leave
-    // an earlier member further behind than that, the plain mean stays where it is, and the mean
-    // that is weighted by intensity turns the line away.
+    // leave an earlier member further behind than that, the plain mean stays where it is, and the
+    // mean that is weighted by intensity turns the line away.
     LINE_LIST = 3,
     WEIGHTED_LINE_LIST = 5,
     // Lines fall into fixed bins of one width, over the m/z axis or else the first spectrum. Lines
@@ -128,8 +126,8 @@ class CSpectraSeqOpCalibParameter
   enum E_CALIBLIST_MODE : int {
     NO_CALIBLIST_MODE = 0,  // unsets the mode, and the calibrants are collected
     GIVEN_CALIBRANTS = 1,
-    COLLECTED_CALIBRANTS =
-        2,  // the dominant peaks that are in more than a third of the spectra so far
+    // The dominant peaks that are in more than a third of the spectra so far.
+    COLLECTED_CALIBRANTS = 2,
   };
   static constexpr double kDefaultPeakWidth = 0.2;
   static constexpr double kDefaultThreshSN = 2.0;

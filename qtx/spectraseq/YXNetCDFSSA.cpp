@@ -3,6 +3,7 @@
 #include <netcdfcpp.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <mutex>
 #include <sstream>
@@ -81,6 +82,17 @@ class CYXNetCDFSSA::File {
     return source != nullptr && source->set_cur(first) && source->get(values.data(), count);
   }
 
+  // Files that keep masses or intensities as whole numbers tell their unit and origin in
+  // attributes. Some writers put 0 or a negative number there for a unit that they do not use.
+  bool ReadScaled(const char* name, long first, long count, std::vector<double>& values) const {
+    if (!Read(name, first, count, values)) return false;
+    const double stated = Attribute(name, "scale_factor").value_or(1.0);
+    const double unit = stated <= 0.0 ? 1.0 : stated;
+    const double origin = Attribute(name, "add_offset").value_or(0.0);
+    for (double& value : values) value = value * unit + origin;
+    return std::isfinite(unit) && std::isfinite(origin);
+  }
+
   bool ReadText(const char* name, long row, long length, std::string& text) const {
     const NetCDFLayout::Variable* variable = layout.Find(name, 2);
     if (variable == nullptr || std::cmp_greater_equal(row, variable->rows) || length < 0 ||
@@ -95,6 +107,16 @@ class CYXNetCDFSSA::File {
   }
 
  private:
+  // Of a variable that is there; nothing unless it is one number.
+  std::optional<double> Attribute(const char* variable, const char* name) const {
+    const LibraryCall call;
+    const NcVar* source = m_file->get_var(layout.Find(variable, 1)->id);
+    const std::unique_ptr<NcAtt> attribute(source != nullptr ? source->get_att(name) : nullptr);
+    if (!attribute || attribute->type() == ncChar || attribute->num_vals() != 1)
+      return std::nullopt;
+    return attribute->as_double(0);
+  }
+
   std::optional<NcFile> m_file;
 };
 
@@ -133,8 +155,8 @@ CQTXError::ERRORCODES CYXNetCDFSSA::Load_tValues(std::vector<double>& times) con
 CQTXError::ERRORCODES CYXNetCDFSSA::Load_Spectrum(unsigned int i, std::vector<double>& x,
                                                   std::vector<double>& y) const {
   if (i >= m_times.size()) return CQTXError::SPECTRASEQACCESS_TINDEXOUTOFRANGE;
-  const bool isRead = m_file->Read("mass_values", m_firstPoints[i], m_pointCounts[i], x) &&
-                      m_file->Read("intensity_values", m_firstPoints[i], m_pointCounts[i], y);
+  const bool isRead = m_file->ReadScaled("mass_values", m_firstPoints[i], m_pointCounts[i], x) &&
+                      m_file->ReadScaled("intensity_values", m_firstPoints[i], m_pointCounts[i], y);
   return isRead ? CQTXError::QTX_OK : CQTXError::SPECTRASEQACCESS_LOADFAILED;
 }
 

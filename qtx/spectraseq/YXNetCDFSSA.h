@@ -12,7 +12,8 @@ namespace ZELM::QTX {
 // The file stays open while the reader lives, and a scan is read when it is asked for. One that
 // does not lie inside the file is answered with SPECTRASEQACCESS_LOADFAILED, and so is a calibrator
 // text that cannot be read. The file tells no areas, widths or signal-to-noise ratios: these come
-// back empty.
+// back empty. Masses and intensities are multiplied by the "scale_factor" of their variable and
+// raised by its "add_offset", where the file has these.
 class CYXNetCDFSSA : public ILineSpectraSeqAccess {
  public:
   static constexpr int kAllScans = -1;

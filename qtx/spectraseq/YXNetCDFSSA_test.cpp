@@ -48,6 +48,28 @@ TEST_F(AndiFile, GivesTheRunThatWasWritten) {
   ExpectEmptyRun(Open(kLines, nullptr, 0));
 }
 
+TEST_F(AndiFile, UnpacksWholeNumbersByTheirScale) {
+  const auto load = [&](auto unitOfMass) {
+    WriteAndiFile("run.cdf", HostRun(kLines, {{0, {2001, 4002}, {1, 3}}}),
+                  {.typeOfMasses = ncShort});
+    {
+      NcFile file("run.cdf", NcFile::Write);
+      file.get_var("mass_values")->add_att("scale_factor", unitOfMass);
+      file.get_var("intensity_values")->add_att("scale_factor", 8.0f);
+      file.get_var("intensity_values")->add_att("add_offset", 100);
+    }
+    return spectrum.Load(Open(), 0);
+  };
+  EXPECT_EQ(load(0.05), 1);
+  EXPECT_THAT(spectrum.x, testing::Pointwise(testing::DoubleEq(), {100.05, 200.1}));
+  EXPECT_THAT(spectrum.y, testing::ElementsAre(108, 124));
+  EXPECT_EQ(load(0.0), 1);
+  EXPECT_EQ(spectrum.x.at(0), 2001);
+  EXPECT_EQ(load("?"), 1);
+  EXPECT_EQ(spectrum.x.at(0), 2001);
+  EXPECT_EQ(load(NAN), 3011);
+}
+
 TEST_F(AndiFile, TakesCalibratorsFromItselfOrFromAText) {
   WriteAndiFile("run.cdf", SmallRun());
   EXPECT_EQ(spectrum.Load(Open(kProfiles), 0), 3011);

@@ -51,7 +51,8 @@ void CPeaklistCondensationImp::GetResult(CResult& result, int& error) const {
   if (m_lists == 0) return;
   const double share =
       SettingOr(m_parameter, &Condensation::Get_Probability, Condensation::kDefaultProbability);
-  std::vector<RecurringPeak> peaks = m_census->SeenAtLeast(m_lists * share, error);
+  constexpr double kRounding = 1e-6;  // in doubles 100 * 0.07 is more than 7
+  std::vector<RecurringPeak> peaks = m_census->SeenAtLeast(m_lists * share - kRounding, error);
   if (error != CQTXError::QTX_OK) return;
   if (SettingOr(m_parameter, &Condensation::Get_GlobalCondensationMode,
                 Condensation::kDefaultGlobalCondensationMode) ==
