@@ -194,7 +194,7 @@ class CCalibrator : public ICalibSerialization,
   // Takes over the calibration of a reference and keeps its own data axis, and with it what else
   // belongs to the measurement: temperatures, total ion current, parent mass. A reference of
   // another type gives CALIBRATOR_TYPE_MISMATCH, except that a temperature-compensated TOF
-  // calibrator follows such a TOF2 reference, without its index offset.
+  // calibrator follows such a TOF2 reference, and becomes one of that type.
   ERRORCODES AdaptToReference(const CCalibrator& reference, ENUM_ADAPT_MODE mode);
   // Makes the current constants and temperatures the reference state of a temperature-compensated
   // calibrator, with the temperature coefficients of the reference. CALIBRATOR_NOTINIT when that

@@ -58,7 +58,9 @@ CQTXError::ERRORCODES CCalibrator::AdaptTOFToTOF2Reference(const CCalibrator& re
                                                            ENUM_ADAPT_MODE mode) {
   if (m_error != CQTXError::QTX_OK) return m_error;
   const Second constants = ConstantsOf<First>(*this);
+  const int indexOffset = GetIndexOffset();
   SetStrategy(Second::kClassID);  // by itself, which keeps the index limits
+  SetIndexOffset(indexOffset);
   SetCalibConstants(constants);
   return m_error = m_strategy->AdaptToReference(*this, reference, mode);
 }

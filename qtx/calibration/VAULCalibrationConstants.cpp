@@ -10,6 +10,16 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
+namespace {
+
+// The coefficients for a parent that is `ratio` times as heavy. Masses grow with the parent mass,
+// flight times with its root, and so their roots with its fourth.
+std::vector<double> ForParent(const std::vector<double>& coefficients, double ratio) {
+  return Stretched(coefficients, ratio, std::sqrt(std::sqrt(ratio)));
+}
+
+}  // namespace
+
 void CVAULCalibrationConstants::Set_CalibData(const Vector& coefficients, double parentMass,
                                               double domainLow, double domainHigh) {
   m_vdCalibCoefficients = coefficients;
@@ -33,14 +43,24 @@ void CVAULCalibrationConstants::Set_MeasData(const CTOFCalibrationConstants& tof
   InitInternalData();
 }
 
-// Masses grow with the parent mass, flight times with its root, and so their roots with its fourth.
+bool CVAULCalibrationConstants::HasParents() const {
+  return IsComplete() && m_dCalibParentMass > kSmallestQuantity &&
+         m_dParentMass > kSmallestQuantity;
+}
+
 void CVAULCalibrationConstants::InitInternalData() {
-  if (!IsComplete() ||
-      !(m_dCalibParentMass > kSmallestQuantity && m_dParentMass > kSmallestQuantity))
-    return;
-  const double ratio = m_dParentMass / m_dCalibParentMass;
+  if (!HasParents()) return;
   m_nOrder = static_cast<unsigned int>(std::max<std::size_t>(m_vdCalibCoefficients.size(), 1) - 1);
-  m_vdEffectiveCoefficients = Stretched(m_vdCalibCoefficients, ratio, std::sqrt(std::sqrt(ratio)));
+  m_vdEffectiveCoefficients = ForParent(m_vdCalibCoefficients, m_dParentMass / m_dCalibParentMass);
+}
+
+void CVAULCalibrationConstants::SetFitted(const Vector& coefficients, double domainLow,
+                                          double domainHigh) {
+  m_vdCalibCoefficients =
+      ForParent(coefficients, HasParents() ? m_dCalibParentMass / m_dParentMass : 1.0);
+  m_dDomainLow = domainLow;
+  m_dDomainHigh = domainHigh;
+  InitInternalData();
 }
 
 void CVAULCalibrationConstants::Get_MeasData(CTOFCalibrationConstants& tof, double& parentMass,

@@ -89,6 +89,9 @@ class CVAULCalibrationConstants
  private:
   friend class CVAULCalibImp;
   void InitInternalData();
+  // Takes a polynomial that holds for the parent of the measurement.
+  void SetFitted(const Vector& coefficients, double domainLow, double domainHigh);
+  bool HasParents() const;
 };
 
 }  // namespace ZELM::QTX

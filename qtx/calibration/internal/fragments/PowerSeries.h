@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "qtx/numerics/functions/Function.h"
@@ -40,10 +41,10 @@ struct SearchInterval {
   double high = 0.0;
 
   // Doubles the upper end or halves the lower one until the function reaches the value, as long as
-  // it keeps rising. An upper end of 1 or less first takes a step.
+  // it keeps rising. An upper end of 1 or less first takes a step, from 0 if it is negative.
   void WidenFor(const CFunction& function, double value, double firstStep, double limit) {
     while (value > function(high) && high < limit) {
-      const double wider = high > 1.0 ? 2.0 * high : high + firstStep;
+      const double wider = high > 1.0 ? 2.0 * high : std::max(high, 0.0) + firstStep;
       if (!(function(wider) > function(high))) break;
       high = wider;
     }

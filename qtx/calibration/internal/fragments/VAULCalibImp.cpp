@@ -78,10 +78,8 @@ bool CVAULCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vecto
   if (status != CQTXError::QTX_OK) return false;
 
   const auto [earliest, latest] = std::minmax_element(raw.begin(), raw.begin() + count);
-  m_current.m_vdCalibCoefficients = coefficients;
-  m_current.m_dDomainLow = *earliest - m_current.m_dTimeCorr;
-  m_current.m_dDomainHigh = *latest - m_current.m_dTimeCorr;
-  m_current.InitInternalData();
+  m_current.SetFitted(coefficients, *earliest - m_current.m_dTimeCorr,
+                      *latest - m_current.m_dTimeCorr);
   ApplyConstants();
   return true;
 }

@@ -69,6 +69,20 @@ TEST(VAULCalibration, IsFittedToSixPairsAndShiftedByOne) {
   EXPECT_EQ(calibrator.Recalibrate({506.0}, {1e6}, 0), CQTXError::CALIBRATOR_ARGUMENT);
 }
 
+TEST(VAULCalibration, AFitHoldsForTheParentOfItsSpectrumAndServesForOthers) {
+  const Vector times = {11000, 12000, 13000, 14000, 15000, 16000, 17000, 18000};
+  Vector masses, fitted;
+  CCalibrator(Spectrum(400.0)).RawToMass(times, masses);
+  CCalibrator calibrator(Spectrum(400.0));
+  ASSERT_TRUE(calibrator.Calibrate(times, masses));
+  calibrator.RawToMass(times, fitted);
+  EXPECT_THAT(fitted, testing::Pointwise(testing::DoubleNear(1e-4), masses));
+
+  CCalibrator other(Spectrum());
+  other.AdaptToReference(calibrator, {});
+  EXPECT_NEAR(other.RawToMass(15000.0), 155.0, 1e-3);
+}
+
 TEST(VAULCalibration, IsStored) {
   Constants constants = Spectrum(900.0);
   constants.Set_TimeCorr(10001.0);

@@ -101,6 +101,12 @@ TEST(Vaul2Calibration, CopesWithFewDataAndHugeOrders) {
   EXPECT_EQ(calibrator, before);
 }
 
+TEST(Vaul2Calibration, WidensARangeFarBelowZeroInFewSteps) {
+  Constants constants = Vaul2Measurement(1600.0);
+  constants.Set_CalibData({{{0.0, 900.0}, 1600.0, -2e13, -1e13}}, {}, {}, 0, 0);
+  EXPECT_NEAR(CCalibrator(constants).RawToMass(VaulTime(1600.0) + 18000.0), 400.0, 1.0);
+}
+
 TEST(Vaul2Calibration, InterpolatesBetweenTheNeighbouringParents) {
   const std::vector<CCalibPolynomial> locals = {{{0.0, 1.0}, 1000.0, 1.0, 30.0},
                                                 {{0.0, 2.0}, 2000.0, 1.0, 40.0}};

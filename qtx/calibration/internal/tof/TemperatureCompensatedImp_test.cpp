@@ -135,12 +135,14 @@ TEST(ReferenceCalibrators, TheFirstGenerationFollowsTheSecondAndIsPromotedByIt) 
   own.Init(kTOF, {23.0, 21.0}, First::TEMPERATURES_ONLY);
   CCalibrator calibrator(own);
   calibrator.SetIndexLimits(0, 99);
+  calibrator.SetIndexOffset(1000);
   const CCalibrator reference(At<Second>({25.0, 25.0}));
   EXPECT_EQ(calibrator.PromoteToReference(reference), CQTXError::CALIBRATOR_TYPE_MISMATCH);
   EXPECT_EQ(calibrator.AdaptToReference(reference, CCalibrator::ADAPT_TO_TEMPERATURE),
             CQTXError::QTX_OK);
   EXPECT_EQ(ConstantsOf<Second>(calibrator), At<Second>({23.0, 21.0}));
   EXPECT_EQ(calibrator.MassToIndex(5000.0), 99);
+  EXPECT_EQ(calibrator.IndexToRaw(0), 10500.0);
 
   EXPECT_EQ(calibrator.PromoteToReference(CCalibrator(First())), CQTXError::CALIBRATOR_NOTINIT);
   own.Init(kTOF, true, First::FIRST_SENSOR, {0.0}, {0.0}, {7.0});
