@@ -121,7 +121,8 @@ class CReCalibrationControl {
   void Set_DeltaM(double rangeOfScaling, double rangeOfLine);
   void Set_CalibMode(CCalibrator::ENUM_CALIB_MODE mode) { m_calibMode = mode; }
   // With the flag, the third main constant of the calibrator is set to this value and not fitted.
-  // That alone counts as a recalibration when calibrants are missing.
+  // That alone counts as a recalibration when calibrants are missing. ICR calibrators have no such
+  // term, and ignore it.
   void Define_CalibData(ENUM_CALIB_DATA id, double value);
   void Define_CalibFlag(ENUM_CALIB_FLAG id, bool value);
 

@@ -111,10 +111,14 @@ CCalibrator::ENUM_CALIB_MODE CReCalibrationControl::ModeOfFit(
   return range > m_rangeOfScaling ? CCalibrator::CALIB_LINEAR : CCalibrator::CALIB_SCALE;
 }
 
-// False when the settings do not ask for it.
+// False when the settings do not ask for it. The third constant of an ICR calibrator is no
+// quadratic term but the main coefficient, and its base mode the law itself: both have to stay.
 bool CReCalibrationControl::PinThirdConstant(CCalibrator& calibrator) const {
   constexpr int kQuadraticBaseMode = 2;
-  if (!m_pinsThirdConstant && !m_keepsThirdConstant) return false;
+  const bool isICR =
+      calibrator.GetStrategyID() == CCalibrationConstants::ICR ||
+      calibrator.GetStrategyID() == CCalibrationConstants::ICR_SPACE_CHARGE_CORRECTION;
+  if (isICR || (!m_pinsThirdConstant && !m_keepsThirdConstant)) return false;
   double first = 0.0, second = 0.0, third = 0.0;
   calibrator.GetMainCalibConstants(first, second, third);
   calibrator.SetMainCalibConstants(first, second, m_thirdConstant, kQuadraticBaseMode);

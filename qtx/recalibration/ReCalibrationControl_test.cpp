@@ -6,8 +6,10 @@
 #include <cmath>
 #include <random>
 
+#include "qtx/calibration/ICRCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/recalibration/SwissStatData.h"
 #include "qtx/testing/TrypticPeptides.h"
 
 namespace ZELM::QTX {
@@ -169,6 +171,23 @@ TEST(ReCalibrationControl, AKeptThirdConstantIsSetEvenWithoutCalibrants) {
   EXPECT_EQ(c2, 0.002);
 }
 
+TEST(ReCalibrationControl, AnICRCalibratorKeepsItsLawWhenTheThirdConstantIsPinned) {
+  CICRCalibrationConstants cell;
+  cell.m_nCalibMode = 4;
+  cell.m_dML1 = 1e8;
+  cell.m_nTD = 1000;
+  cell.m_dSWh = 5e5;
+  CCalibrator calibrator(cell);
+  const Vector truth = {500.0, 1000.0, 2000.0};
+  Vector masses = {500.01, 1000.02, 2000.04};
+  Control control;
+  control.Define_CalibFlag(Control::KEEP_THIRD_CONSTANT, true);
+  EXPECT_EQ(control.Recalibrate(Control::REFERENCES, masses, calibrator), Control::kFailed);
+  control.Set_ReferenceMasses(Control::INTERNAL_LIST, truth);
+  EXPECT_EQ(control.Recalibrate(Control::REFERENCES, masses, calibrator), Control::kRecalibrated);
+  EXPECT_THAT(masses, testing::Pointwise(testing::DoubleNear(1e-8), truth));
+}
+
 TEST(ReCalibrationControl, PeptideStatisticsHalveTheErrorAndKeepTheOrder) {
   for (const auto projection : {Control::PROJECT_ON_STATISTICS, Control::PROJECT_BY_WALK}) {
     for (const int mode : {0, 3, 5, 7}) {
@@ -258,6 +277,19 @@ TEST(ReCalibrationControl, TheComparisonFindsAMethodThatSuitsTheList) {
     control.Set_ReferenceMasses(Control::INTERNAL_LIST, {peptides[2], peptides.end()[-3]});
     EXPECT_EQ(measurement.Recalibrate(control, Control::BEST_METHOD), Control::kRecalibrated);
     EXPECT_LT(measurement.LargestErrorPPM(), 0.01);
+  }
+  {  // Two references that are themselves off, among typical peptides: the statistics.
+    Vector typical;
+    for (const double mass : peptides) typical.push_back(SwissStatRKData().NearestCentre(mass));
+    Measurement measurement(typical, 150.0, 1.0, 2.0);
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST,
+                                {typical[2] * (1.0 + 15e-6), typical.end()[-3] * (1.0 + 15e-6)});
+    EXPECT_EQ(measurement.Recalibrate(control, Control::BEST_METHOD), Control::kRecalibrated);
+    EXPECT_LT(measurement.LargestErrorPPM(), 6.0);
+    std::vector<CCalibrant> used;
+    control.Get_Calibrants(Control::ACTIVE_LIST, used);
+    EXPECT_GT(used.size(), 0.8 * typical.size());
   }
   {  // Masses that are right stay so.
     Measurement measurement(peptides, 0.0);
