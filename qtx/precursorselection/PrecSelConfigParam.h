@@ -12,6 +12,10 @@ class CPrecSelConfigParam {
   // How exactly the lines of an isotope pattern lie. With low resolution, as in an ion trap,
   // charges up to 4 are told apart; with high resolution up to 14. Other numbers mean low
   // resolution.
+  //
+  // Where the isotope peaks of a heavy ion fall off slowly, every second one looks like a series of
+  // its own, and an even charge may come out halved: with low resolution the charge 4 from some
+  // m/z 1350 on, with high resolution often the charges from 6 on.
   enum E_INSTRUMENT : int {
     LOW_RESOLUTION = 0,
     LOW_RESOLUTION_VARIANT2 = 1,

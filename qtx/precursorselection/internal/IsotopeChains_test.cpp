@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "qtx/testing/IonLines.h"
+#include "qtx/testing/IsotopePatterns.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -42,6 +43,19 @@ TEST(IsotopeChains, PeptidesGetTheirChargeAtTheirLargestLine) {
   }
 }
 
+// The chain of every second line is followed first, and its score cuts off the full one.
+TEST(IsotopeChains, LowResolutionHalvesTheChargeFourOfHeavyPeptidesOnly) {
+  for (double mass = 1600.0; mass < 6400.0; mass += 200.0) {
+    const LineList pattern = PeptidePattern(mass, 4);
+    IonLines ions;
+    for (std::size_t i = 0; i < pattern.size(); ++i) {
+      ions.Add(pattern.masses[i], 1e5 * pattern.intensities[i]);
+    }
+    const unsigned int charge = ChainsOf<double>(ions, ions.Largest()).charge;
+    EXPECT_TRUE(charge == 4 || (charge == 2 && mass > 5300.0)) << mass << ": " << charge;
+  }
+}
+
 TEST(IsotopeChains, ScoresFollowFromPlacesAndIntensities) {
   // At m/z 1000 the second line is expected at (2.8 + 0.15) / 4 of the first.
   IonLines ions{{{1000.0, 1000.0}, {1000.5, 737.5}}};
@@ -68,55 +82,94 @@ TEST(IsotopeChains, GoPastForeignLinesInBothDirections) {
   EXPECT_THAT(ListOf(chains.down), ElementsAre(2, 0));
 }
 
-// The rules of the upward search once more, without stack and without pruning, for low resolution.
-struct PlainSearch {
-  void Extend(std::vector<unsigned int> chain, double factor, double low, double mid, double high) {
-    const auto [mass, height] = lines[chain.back()];
-    for (unsigned int j = chain.back() + 1; j < lines.size() && lines[j].first - mass < 1.5; ++j) {
-      const double next = lines[j].second;
-      if (next < low || next > high) continue;
-      const double score = factor / (0.5 + 0.4 * std::max(next / mid, mid / next));
-      chain.push_back(j);
-      for (int z = 1; z < 5; ++z) Rate(chain, z, score);
-      const double r = next / height, mean = (r + mid / height) / 2;
-      if (mid < next) {
-        Extend(chain, score, 0.4 * mid * mean, 0.8 * mean * next, 1.5 * next * r);
-      } else {
-        Extend(chain, score, 0.4 * next * r, 0.8 * mean * next, 1.5 * mid * mean);
-      }
-      chain.pop_back();
-    }
-  }
-  void Rate(const std::vector<unsigned int>& chain, double z, double score) {
-    double start = 0.0;
-    for (std::size_t i = 0; i < chain.size(); ++i) start += lines[chain[i]].first - i / z;
-    for (std::size_t i = 0; i < chain.size(); ++i) {
-      score /= 0.668 + 16.7 * std::pow(lines[chain[i]].first - i / z - start / chain.size(), 2);
-    }
-    scores[{chain, z}] = score;
+// The rules of low resolution once more, as a plain recursion.
+class PlainSearch {
+ public:
+  using Indices = std::vector<unsigned int>;
+
+  PlainSearch(const IonLines& ions, unsigned int line) : up{line}, m_lines(ions.lines) {
+    const auto [mass, height] = m_lines[line];
+    const Branch root = {
+        {line}, 1.0, 0.000075 * mass * height, (0.7 + 0.0000375 * mass) * height, 1.5 * height};
+    Extend(root, +1);
+    if (score > 0.8) Extend(root, -1);
   }
 
-  const std::vector<std::pair<double, double>>& lines;
-  std::map<std::pair<std::vector<unsigned int>, unsigned int>, double> scores{};
+  Indices up, down;
+  unsigned int charge = 0;
+  double score = 0.1;
+
+ private:
+  struct Branch {
+    Indices chain;
+    double factor, low, mid, high;
+  };
+
+  void Extend(const Branch& from, int direction) {
+    const auto [mass, height] = m_lines[from.chain.back()];
+    std::vector<Branch> branches;
+    for (unsigned int j = from.chain.back() + direction;
+         j < m_lines.size() && std::abs(m_lines[j].first - mass) < 1.5; j += direction) {
+      const double next = m_lines[j].second, mid = from.mid;
+      if (next < from.low || next > from.high) continue;
+      const double r = next / height, mean = (r + mid / height) / 2;
+      Branch to = {from.chain, from.factor / (0.5 + 0.4 * std::max(next / mid, mid / next)),
+                   0.4 * (mid < next ? mid * mean : next * r), 0.8 * mean * next,
+                   1.5 * (mid < next ? next * r : mid * mean)};
+      to.chain.push_back(j);
+      const double own = Rate(to, direction);
+      if (own > 0.8 * score && to.chain.size() <= (direction > 0 ? 10 : 5)) branches.push_back(to);
+    }
+    for (const Branch& branch : branches | std::views::reverse) Extend(branch, direction);
+  }
+
+  double Rate(const Branch& branch, int direction) {
+    Indices series = direction > 0 ? branch.chain : up;
+    if (direction < 0)
+      series.insert(series.begin(), branch.chain.rbegin(), branch.chain.rend() - 1);
+    double best = 0.0;
+    for (unsigned int z = 1; z < 5; ++z) {
+      if (direction < 0 && z != charge) continue;
+      const auto startBy = [&](std::size_t i) { return m_lines[series[i]].first - double(i) / z; };
+      double start = 0.0, product = branch.factor;
+      for (std::size_t i = 0; i < series.size(); ++i) start += startBy(i) / series.size();
+      for (std::size_t i = 0; i < series.size(); ++i) {
+        product /= 0.668 + 16.7 * std::pow(startBy(i) - start, 2);
+      }
+      best = std::max(best, product);
+      if (product <= score) continue;
+      score = product;
+      charge = z;
+      (direction > 0 ? up : down) = branch.chain;
+    }
+    return best;
+  }
+
+  const std::vector<std::pair<double, double>>& m_lines;
 };
 
-TEST(IsotopeChains, AgreeWithASearchThroughAllChains) {
+TEST(IsotopeChains, AgreeWithAPlainSearchAmongMissingAndForeignLines) {
   std::mt19937 random;
-  std::uniform_real_distribution<double> place(0.05, 3.0), height(100.0, 1000.0);
-  int optimal = 0, found = 0;
-  for (int round = 0; round < 300; ++round) {
-    IonLines ions{{{600.0, 1000.0}}};
-    for (int i = 0; i < 6; ++i) ions.Add(600.0 + place(random), height(random));
-    PlainSearch plain{ions.lines};
-    plain.Extend({0}, 1.0, 45.0, 722.5, 1500.0);
-    const IsotopeChains<double> chains = ChainsOf<double>(ions, 0);
-    if (chains.charge == 0) continue;
-    ++found;
-    EXPECT_NEAR((plain.scores[{ListOf(chains.up), chains.charge}]), chains.score, 1e-9);
-    optimal += std::ranges::max(plain.scores | std::views::values) < chains.score + 1e-9;
+  std::uniform_real_distribution<double> share;
+  int continuedDown = 0;
+  for (int round = 0; round < 400; ++round) {
+    const double mass = 400.0 + 3.0 * round;
+    IonLines ions;
+    ions.AddPeptide(mass, 1 + round % 4, 1e5);
+    if (round % 3 == 0) ions.lines.erase(ions.lines.begin() + random() % ions.lines.size());
+    for (int i = round % 9; i > 0; --i) {
+      const double place = mass - 2.0 + 6.0 * share(random);
+      ions.Add(place, 1e3 + 1e5 * share(random));
+    }
+    const PlainSearch plain(ions, ions.Largest());
+    const IsotopeChains<double> chains = ChainsOf<double>(ions, ions.Largest());
+    EXPECT_EQ(chains.charge, plain.charge);
+    EXPECT_EQ(ListOf(chains.up), plain.up);
+    EXPECT_EQ(ListOf(chains.down), plain.down);
+    EXPECT_NEAR(chains.score / plain.score, 1.0, 1e-9);
+    continuedDown += !plain.down.empty();
   }
-  EXPECT_GT(found, 280);
-  EXPECT_GT(optimal, 0.85 * found);  // the pruning gives up some chains that would have recovered
+  EXPECT_GT(continuedDown, 20);
 }
 
 }  // namespace
