@@ -1,9 +1,12 @@
 #include "qtx/classification/methods/internal/solvers/QuadraticLIP2.h"
 
 #include <algorithm>
+#include <boost/multiprecision/cpp_bin_float.hpp>
+#include <boost/multiprecision/eigen.hpp>
 #include <cmath>
 #include <iomanip>
 #include <iostream>
+#include <limits>
 #include <vector>
 
 #include "qtx/foundation/internal/LongOperation.h"
@@ -12,28 +15,34 @@ namespace ZELM::QTX {
 namespace {
 
 using Eigen::Index;
-using Vector = CQuadraticLIP2::Vector;
-using Matrix = CQuadraticLIP2::Matrix;
+using ERRORCODES = CQTXError::ERRORCODES;
+using std::sqrt;
+using Quadruple = boost::multiprecision::cpp_bin_float_quad;
 
 constexpr Index kIterationsPerConstraint = 5;
+constexpr int kRoundingsOfPivot = 45;  // a pivot up to that many is taken for 0
 
 // The active constraints, with the Cholesky factor of their block of the symmetric matrix P.
+template <class Real>
 class ActiveSet {
  public:
-  explicit ActiveSet(const Eigen::MatrixXd& P) : m_P(P), m_factor(P.rows(), P.rows()) {}
+  using Vector = Eigen::VectorX<Real>;
+  using Square = Eigen::MatrixX<Real>;
+
+  explicit ActiveSet(const Square& P) : m_P(P), m_factor(P.rows(), P.rows()) {}
 
   const std::vector<Index>& Members() const { return m_members; }
 
   // False when the constraint is a combination of the active ones.
   bool Add(Index constraint) {
-    constexpr double kRounding = 1e-14;
+    const Real rounding = kRoundingsOfPivot * std::numeric_limits<Real>::epsilon();
     const Index k = std::ssize(m_members);
     Vector row = m_P(m_members, constraint);
     Factor().solveInPlace(row);
-    const double pivot = m_P(constraint, constraint) - row.squaredNorm();
-    if (!(pivot > kRounding * m_P(constraint, constraint))) return false;
+    const Real pivot = m_P(constraint, constraint) - row.squaredNorm();
+    if (!(pivot > rounding * m_P(constraint, constraint))) return false;
     m_factor.row(k).head(k) = row;
-    m_factor(k, k) = std::sqrt(pivot);
+    m_factor(k, k) = sqrt(pivot);
     m_members.push_back(constraint);
     return true;
   }
@@ -43,16 +52,16 @@ class ActiveSet {
     m_members.erase(m_members.begin() + position);
     const Index k = std::ssize(m_members);
     for (Index j = 0; j <= k; ++j) {
-      double* column = &m_factor(0, j);
+      Real* column = &m_factor(0, j);
       const Index first = std::max(j, position + 1);
       std::copy(column + first, column + k + 1, column + first - 1);
     }
     for (Index j = position; j < k; ++j) {
-      double *left = &m_factor(0, j), *right = &m_factor(0, j + 1);
-      const double length = std::hypot(left[j], right[j]);
-      const double cosine = left[j] / length, sine = right[j] / length;
+      Real *left = &m_factor(0, j), *right = &m_factor(0, j + 1);
+      const Real length = sqrt(left[j] * left[j] + right[j] * right[j]);
+      const Real cosine = left[j] / length, sine = right[j] / length;
       for (Index i = j; i < k; ++i) {
-        const double rotated = cosine * left[i] + sine * right[i];
+        const Real rotated = cosine * left[i] + sine * right[i];
         right[i] = cosine * right[i] - sine * left[i];
         left[i] = rotated;
       }
@@ -69,30 +78,37 @@ class ActiveSet {
   }
 
  private:
-  using Triangle = Eigen::TriangularView<const Eigen::Block<const Eigen::MatrixXd>, Eigen::Lower>;
+  using Triangle = Eigen::TriangularView<const Eigen::Block<const Square>, Eigen::Lower>;
   Triangle Factor() const {
     const Index k = std::ssize(m_members);
-    return m_factor.topLeftCorner(k, k).triangularView<Eigen::Lower>();
+    return m_factor.topLeftCorner(k, k).template triangularView<Eigen::Lower>();
   }
 
-  const Eigen::MatrixXd& m_P;
-  Eigen::MatrixXd m_factor;
+  const Square& m_P;
+  Square m_factor;
   std::vector<Index> m_members;
 };
 
-Eigen::MatrixXd ConstraintProducts(const Matrix& A, const Vector& h) {
+template <class Matrix, class Vector>
+auto ConstraintProducts(const Matrix& A, const Vector& h) {
+  using Square = Eigen::MatrixX<typename Matrix::Scalar>;
   const Matrix scaled = A * h.cwiseSqrt().cwiseInverse().asDiagonal();
-  Eigen::MatrixXd P = Eigen::MatrixXd::Zero(A.rows(), A.rows());
-  if (scaled.size() > 0) P.selfadjointView<Eigen::Lower>().rankUpdate(scaled);
-  return P.selfadjointView<Eigen::Lower>();
+  Square P = Square::Zero(A.rows(), A.rows());
+  if (scaled.size() > 0) P.template selfadjointView<Eigen::Lower>().rankUpdate(scaled);
+  return Square(P.template selfadjointView<Eigen::Lower>());
 }
 
 // Every point on the way is free + share (start - free) + H⁻¹Aᵀ weights, where `free` is the
 // minimum without constraints. The search moves share and weights, and follows Az along.
+template <class Real>
 class ActiveSetSearch {
  public:
+  using Vector = Eigen::VectorX<Real>;
+  using Matrix = Eigen::Matrix<Real, Eigen::Dynamic, Eigen::Dynamic, Eigen::RowMajor>;
+
+  // All but c belongs to the caller.
   ActiveSetSearch(const Vector& c, const Vector& h, const Vector& b, const Matrix& A,
-                  const Vector& start, double epsilon)
+                  const Vector& start, Real epsilon)
       : m_h(h),
         m_b(b),
         m_A(A),
@@ -109,6 +125,25 @@ class ActiveSetSearch {
     }
   }
 
+  // Leaves the last point reached, unless proceed(iterations, limit) stops it by answering false.
+  template <class Proceed>
+  ERRORCODES Run(Eigen::VectorXd& point, Proceed proceed) {
+    const Index limit = kIterationsPerConstraint * m_b.size();
+    bool goesOn = Iterate();
+    for (Index done = 1; goesOn && done < limit; ++done) {
+      if (!proceed(done + 1, limit)) return CQTXError::QTX_USER_ABORT;
+      goesOn = Iterate();
+    }
+    const Vector reached = Point();
+    point = reached.template cast<double>();
+    if (goesOn) return CQTXError::CQUADRATICLIP_NO_DECREASE;
+    const Vector sides = m_A * reached;
+    if ((sides.array() >= m_b.array() - m_epsilon).all()) return CQTXError::QTX_OK;
+    return m_implied.empty() ? CQTXError::CQUADRATICLIP_FEASIBILITY
+                             : CQTXError::CQUADRATICLIP_MATRIX_INVERSION;
+  }
+
+ private:
   // False at the minimum.
   bool Iterate() {
     const std::vector<Index>& active = m_active.Members();
@@ -135,8 +170,6 @@ class ActiveSetSearch {
     return true;
   }
 
-  bool HasImpliedConstraints() const { return !m_implied.empty(); }
-
   Vector Point() const {
     Vector point = m_free + m_share * (m_start - m_free) + Shift(m_weights);
     // Far from the free minimum that sum cancels: put the point back onto the active constraints.
@@ -145,18 +178,17 @@ class ActiveSetSearch {
     return point + Shift(correction);
   }
 
- private:
   Vector Shift(const Vector& weights) const {
     return (m_A.transpose() * weights).cwiseQuotient(m_h);
   }
 
   // How much of the way to the goal is free, and the first constraint that ends it.
-  std::pair<double, std::optional<Index>> ComputeStepLength(const Vector& goal) const {
-    double length = 1.0;
+  std::pair<Real, std::optional<Index>> ComputeStepLength(const Vector& goal) const {
+    Real length = 1.0;
     std::optional<Index> blocking;
     for (Index i = 0; i < goal.size(); ++i) {
       if (!(goal[i] < m_b[i] - m_epsilon && goal[i] < m_sides[i])) continue;
-      const double ratio = std::max(m_sides[i] - m_b[i], 0.0) / (m_sides[i] - goal[i]);
+      const Real ratio = std::max<Real>(m_sides[i] - m_b[i], 0.0) / (m_sides[i] - goal[i]);
       if (!blocking || ratio < length) {
         length = ratio;
         blocking = i;
@@ -169,16 +201,16 @@ class ActiveSetSearch {
   const Vector& m_b;
   const Matrix& m_A;
   const Vector& m_start;
-  const double m_epsilon;
-  const Eigen::MatrixXd m_P;  // A H⁻¹ Aᵀ
-  ActiveSet m_active;
+  const Real m_epsilon;
+  const Eigen::MatrixX<Real> m_P;  // A H⁻¹ Aᵀ
+  ActiveSet<Real> m_active;
   // Combinations of active constraints. They cannot change, and seemed to block only by rounding.
   std::vector<Index> m_implied;
   const Vector m_free;
   const Vector m_sidesOfFree;
   Vector m_sides;  // Az
   Vector m_weights;
-  double m_share = 1.0;
+  Real m_share = 1.0;
 };
 
 }  // namespace
@@ -200,19 +232,21 @@ void CQuadraticLIP2::Solve(Vector& result, ERRORCODES& error, IProgressEvent* pr
                                        : CQTXError::CQUADRATICLIP_MATRIX_INVERSION);
     }
 
-    ActiveSetSearch search(m_c, m_h, m_b, m_A, *m_start, m_epsilon);
-    const Index limit = kIterationsPerConstraint * m_b.size();
-    bool goesOn = search.Iterate();
-    for (Index done = 1; goesOn && done < limit; ++done) {
-      if (!operation.Proceed(done + 1, limit)) return CQTXError::QTX_USER_ABORT;
-      goesOn = search.Iterate();
+    Vector point;
+    ERRORCODES outcome =
+        ActiveSetSearch<double>(m_c, m_h, m_b, m_A, *m_start, m_epsilon)
+            .Run(point, [&](Index done, Index limit) { return operation.Proceed(done, limit); });
+    if (outcome != CQTXError::QTX_OK && outcome != CQTXError::QTX_USER_ABORT) {
+      // A H⁻¹ Aᵀ squares the entries of A, and raw intensities then use up the digits of a double.
+      outcome = ActiveSetSearch<Quadruple>(m_c.cast<Quadruple>(), m_h.cast<Quadruple>(),
+                                           m_b.cast<Quadruple>(), m_A.cast<Quadruple>(),
+                                           m_start->cast<Quadruple>(), m_epsilon)
+                    .Run(point, [&](Index, Index) { return operation.Continues(); });
     }
-    result = search.Point();
-    if (goesOn) return operation.Finish(CQTXError::CQUADRATICLIP_NO_DECREASE);
-    if (CheckFeasibility(result)) return operation.Finish();
-    return operation.Finish(search.HasImpliedConstraints()
-                                ? CQTXError::CQUADRATICLIP_MATRIX_INVERSION
-                                : CQTXError::CQUADRATICLIP_FEASIBILITY);
+    if (outcome == CQTXError::QTX_USER_ABORT) return outcome;
+    result = point;
+    if (outcome != CQTXError::QTX_OK) CheckFeasibility(result);
+    return operation.Finish(outcome);
   }();
 }
 

@@ -15,7 +15,8 @@ namespace ZELM::QTX {
 // the most negative multiplier.
 //
 // After A H⁻¹ Aᵀ has been formed, an iteration costs the square of the number of constraints,
-// however many variables there are.
+// however many variables there are. A search that rounding leads astray is made again in quadruple
+// precision, which takes far longer.
 class CQuadraticLIP2 {
  public:
   using ERRORCODES = CQTXError::ERRORCODES;
