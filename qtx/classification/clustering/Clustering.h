@@ -97,6 +97,20 @@ class CClustering {
   // As many swaps of two random entries as there are entries.
   static void GeneratePermutation(std::vector<unsigned int>& entries, CRandom& random);
 
+  // These fill the entries that the result already has: result[k] = source[indices[k]]. An index
+  // that the source lacks throws std::out_of_range. No rows of a matrix stand for all.
+  using Matrix = CClassificationDataContainer::Rows;
+  static void ExtractRows(const std::vector<unsigned int>& source,
+                          const std::vector<unsigned int>& rows, std::vector<unsigned int>& result);
+  static void ExtractColumns(const std::vector<double>& source, const Columns& columns,
+                             std::vector<double>& result);
+  static void ExtractColumns(const Matrix& source, const Columns& columns, Matrix& result);
+  static void ExtractColumnsAndRows(const Matrix& source, const Columns& columns,
+                                    const std::vector<unsigned int>& rows, Matrix& result);
+  // Both go as far as the shorter vector.
+  static double InnerProduct(const std::vector<double>& a, const std::vector<double>& b);
+  static void SubtractVector(std::vector<double>& minuend, const std::vector<double>& subtrahend);
+
   double m_dFitness = 0.0;
 
  private:

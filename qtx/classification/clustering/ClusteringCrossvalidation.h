@@ -36,8 +36,9 @@ class CClusteringCrossvalidation {
   // Gives for each class the shares of its tests, which are 0 without any, and the rows that were
   // missed: in all folds with the nearest neighbours, in the last one with centroids. After a stop
   // the shares are those of the folds done. Stream, progress and request may be null.
-  //   CCROSSVALIDATION_SPECTRA_DATA  no data, no columns or wrong ones, or classes too small to
-  //   split CCROSSVALIDATION_INCORRECT_PARAMETER_SETTING  a parameter is missing
+  //   CCROSSVALIDATION_SPECTRA_DATA                 no data, no columns or wrong ones, or classes
+  //                                                 too small to split
+  //   CCROSSVALIDATION_INCORRECT_PARAMETER_SETTING  a parameter is missing
   CQTXError::ERRORCODES CrossValidate(IndexLists& wrongRows, IndexLists& unclassifiedRows,
                                       std::vector<double>& correctRates,
                                       std::vector<double>& wrongRates,

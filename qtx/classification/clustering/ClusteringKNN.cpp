@@ -6,11 +6,27 @@
 #include "qtx/classification/clustering/internal/NeighbourFitness.h"
 #include "qtx/classification/clustering/internal/NeighbourVote.h"
 #include "qtx/classification/clustering/internal/Verdicts.h"
+#include "qtx/classification/internal/FeatureVectors.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
 
 using namespace internal;
+
+namespace {
+
+// The result refers to the vectors and the parameter.
+NeighbourFitness RateMatrix(const SelectedFeatures& training,
+                            const CClusteringParameterKNN& parameter,
+                            const CClusteringKNN::Rows& distances) {
+  NeighbourFitness fitness(training, parameter);
+  for (std::size_t p = 0; p < training.size(); ++p) {
+    fitness.Add(p, p < distances.size() ? distances[p] : std::span<const double>());
+  }
+  return fitness;
+}
+
+}  // namespace
 
 CClusteringKNN::CClusteringKNN(const SharedData& data, const IndexLists& rows,
                                const Columns& columns, const CClusteringParameter& parameter)
@@ -32,6 +48,10 @@ CClusteringKNN::CClusteringKNN(double fitness, const CClusteringParameterKNN& pa
 
 const CClusteringParameterKNN* CClusteringKNN::OwnParameter() const {
   return AsKnnParameter(Get_ClusteringParameter());
+}
+
+CClusteringParameterKNN CClusteringKNN::ParameterOrDefault() const {
+  return OwnParameter() != nullptr ? *OwnParameter() : CClusteringParameterKNN();
 }
 
 bool CClusteringKNN::HoldMembers(const CClassificationDataContainer::Data& members) {
@@ -67,12 +87,59 @@ void CClusteringKNN::Initialize(const SharedData& data, const Columns& columns, 
 void CClusteringKNN::InitializeWithRows(const SharedData& data, const IndexLists& rows,
                                         const Columns& columns) {
   if (Bind(data, rows, columns)) {
-    m_dFitness = NeighbourFitness(m_members, OwnParameter());
+    const CClusteringParameterKNN parameter = ParameterOrDefault();
+    NeighbourFitness fitness(m_members, parameter);
+    fitness.AddAll();
+    m_dFitness = fitness.Value();
   } else {
     m_cDataContainer.reset();
     HoldMembers({});
     m_dFitness = kWorstFitness;
   }
+}
+
+CQTXError::ERRORCODES CClusteringKNN::CreateReducedDistanceMatrix(const Columns& columns,
+                                                                  const IndexLists& rows,
+                                                                  Rows& distances) {
+  if (!Bind(m_cDataContainer, rows, columns)) return CQTXError::INTERNAL_OUT_OF_BOUND_EXCEPTION;
+  distances.assign(m_members.size(), std::vector<double>(m_members.size()));
+  for (std::size_t p = 0; p < m_members.size(); ++p) {
+    for (std::size_t q = 0; q < p; ++q) {
+      distances[p][q] = distances[q][p] = SquaredFeatureDistance(m_members[p], m_members[q]);
+    }
+  }
+  return CQTXError::QTX_OK;
+}
+
+void CClusteringKNN::CalculateFitness(const Rows& distances) {
+  m_dFitness = RateMatrix(m_members, ParameterOrDefault(), distances).Value();
+}
+
+void CClusteringKNN::CheckClassMemberships(const Rows& distances, Counts& correct,
+                                           IndexLists& confusion) const {
+  const CClusteringParameterKNN parameter = ParameterOrDefault();
+  const NeighbourFitness fitness = RateMatrix(m_members, parameter, distances);
+  correct = fitness.Correct();
+  confusion = fitness.Mistakes();
+}
+
+void CClusteringKNN::CalculateDiffForCorrectClassifiedFitness(const IndexLists& confusion,
+                                                              double& penalty) const {
+  penalty = PenaltyOfMistakes(confusion, m_members.Counts(), ParameterOrDefault());
+}
+
+void CClusteringKNN::CalculateDistancesForCorrectClassifiedFitness(const Rows& distances,
+                                                                   double& closeness) const {
+  CClusteringParameterKNN parameter = ParameterOrDefault();
+  parameter.Set_FitnessType(parameter.CORRECT_WITH_DISTANCE);
+  closeness = RateMatrix(m_members, parameter, distances).Closeness();
+}
+
+void CClusteringKNN::CalculateDiffForBetweenClassFitness(const Rows& distances,
+                                                         double& similarity) const {
+  CClusteringParameterKNN parameter = ParameterOrDefault();
+  parameter.Set_FitnessType(parameter.BETWEEN_CLASS_DISTANCES);
+  similarity = RateMatrix(m_members, parameter, distances).Similarity();
 }
 
 CQTXError::ERRORCODES CClusteringKNN::ClassifySingleVector(const std::vector<double>& vector,
@@ -164,7 +231,8 @@ void CClusteringKNN::KeepChosenRows(unsigned int c, std::vector<unsigned int>& e
   error = CQTXError::CCLASSIFICATION_SPECTRA_DATA;
   if (ofClass.empty() || c >= m_vRowsPerClass.size()) return;
   if (!std::ranges::all_of(m_vRowsPerClass[c], hasEntry)) return;
-  for (const unsigned int row : m_vRowsPerClass[c]) entries.push_back(ofClass[row]);
+  entries.resize(m_vRowsPerClass[c].size());
+  ExtractRows(ofClass, m_vRowsPerClass[c], entries);
   error = CQTXError::QTX_OK;
 }
 
@@ -192,8 +260,7 @@ CClusteringKNN::CClusteringKNN(CMarkupSTL& document, ERRORCODES& error) {
 }
 
 void CClusteringKNN::GetAsXML(CMarkupSTL& document) const {
-  const CClusteringParameterKNN parameter =
-      OwnParameter() != nullptr ? *OwnParameter() : CClusteringParameterKNN();
+  const CClusteringParameterKNN parameter = ParameterOrDefault();
   const XmlWriter xml(document);
   if (!document.IntoElem()) return;
   xml.Element(s_XML_Clustering_KNN, [&] {

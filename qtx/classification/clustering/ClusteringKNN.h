@@ -73,6 +73,26 @@ class CClusteringKNN : public CClustering {
   void Get_IndexOfSpectraPerClass(unsigned int c, std::vector<unsigned int>& indices,
                                   ERRORCODES& error) const;
 
+  // Chooses other columns and rows of the bound container, and gives the squared distances between
+  // these vectors, class after class; the fitness stays. INTERNAL_OUT_OF_BOUND_EXCEPTION, with
+  // nothing changed, without a container or for a row or column that it lacks.
+  ERRORCODES CreateReducedDistanceMatrix(const Columns& columns, const IndexLists& rows,
+                                         Rows& distances);
+  // Sets the fitness from such a matrix, in which missing entries count as infinitely far. The
+  // training does without one, as it would take 3.2 GB for 20,000 vectors.
+  void CalculateFitness(const Rows& distances);
+
+  // The terms of the fitness. Every training vector is classified by the others: `correct` counts
+  // for each class those that get their own, confusion[c][a] those of c that get another class a.
+  void CheckClassMemberships(const Rows& distances, Counts& correct, IndexLists& confusion) const;
+  // What these mistakes cost under the parameter's penalties and class weighting.
+  void CalculateDiffForCorrectClassifiedFitness(const IndexLists& confusion, double& penalty) const;
+  // How close the borders of the classes come: from 0.5 for far apart to 1 for touching.
+  void CalculateDistancesForCorrectClassifiedFitness(const Rows& distances,
+                                                     double& closeness) const;
+  // How much the classes overlap, from 0 to 1.
+  void CalculateDiffForBetweenClassFitness(const Rows& distances, double& similarity) const;
+
   void GetAsXML(CMarkupSTL& document) const override;
   void PrintSolution(std::ostream& stream) const override;
   void CoutSolution() const override;
@@ -88,6 +108,7 @@ class CClusteringKNN : public CClustering {
   bool Bind(const SharedData& data, IndexLists rows, const Columns& columns);
   bool HoldMembers(const CClassificationDataContainer::Data& members);
   const CClusteringParameterKNN* OwnParameter() const;
+  CClusteringParameterKNN ParameterOrDefault() const;
   ERRORCODES ClassifyAmongThemselves(const CClassificationDataContainer& data,
                                      const IndexLists& rows, const Columns& columns,
                                      bool leavesOneOut, IndexLists& wrongRows,

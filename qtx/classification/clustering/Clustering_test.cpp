@@ -338,6 +338,52 @@ TEST(ClusteringKNN, FitnessFollowsItsThreeFormulas) {
   EXPECT_DOUBLE_EQ(fitness(stray, Parameter::CORRECT_CLASSIFIED), 0.5 / 3.0 / 7.0);
 }
 
+TEST(ClusteringKNN, GivesTheTermsOfItsFitnessFromADistanceMatrix) {
+  CClusteringKNN clustering(Share({{{0.0, 5.0}, {7.0, 5.0}, {1.0, 6.0}}, {{3.0, 9.0}}}), {1},
+                            Neighbours(1, false));
+  CClusteringKNN::Rows distances;
+  EXPECT_EQ(clustering.CreateReducedDistanceMatrix({0}, {{0, 3}, {0}}, distances), 4300);
+  ASSERT_EQ(clustering.CreateReducedDistanceMatrix({0}, {{0, 2}, {0}}, distances), 1);
+  EXPECT_EQ(distances, (CClusteringKNN::Rows{{0, 1, 9}, {1, 0, 4}, {9, 4, 0}}));
+  double term = 0.0;
+  clustering.CalculateDiffForBetweenClassFitness(distances, term);
+  EXPECT_DOUBLE_EQ(term, 65.0 / 486.0);
+  clustering.CalculateDistancesForCorrectClassifiedFitness(distances, term);
+  EXPECT_DOUBLE_EQ(term, std::atan(1.0 / 16.0) / std::numbers::pi + 0.5);
+
+  CClusteringParameterKNN penalised = Neighbours(2, false);
+  penalised.Set_PenaltyMatrix({{0.0, 0.5}, {1.0, 0.0}});
+  penalised.Set_Weighting(true);
+  clustering = CClusteringKNN(Share({{{0.0}, {1.0}, {2.5}, {10.4}}, {{10.0}, {11.0}, {12.5}}}), {0},
+                              penalised);
+  const double rowByRow = clustering.Get_Fitness();
+  clustering.CreateReducedDistanceMatrix({}, {}, distances);
+  CClustering::Counts correct;
+  CClustering::IndexLists confusion;
+  clustering.CheckClassMemberships(distances, correct, confusion);
+  EXPECT_THAT(correct, ElementsAre(3, 3));
+  EXPECT_EQ(confusion, (CClustering::IndexLists{{0, 1}, {0, 0}}));
+  clustering.CalculateDiffForCorrectClassifiedFitness({{0, 2}, {1, 0}}, term);
+  EXPECT_DOUBLE_EQ(term, 1.0 / 4.0 + 1.0 / 3.0);
+  clustering.CalculateFitness({{0.0}});
+  EXPECT_EQ(clustering.Get_Fitness(), 1.0);
+  clustering.CalculateFitness(distances);
+  EXPECT_EQ(clustering.Get_Fitness(), rowByRow);
+}
+
+TEST(Clustering, LendsItsBackEndsChosenRowsAndColumns) {
+  struct BackEnd : CClusteringKNN {
+    using CClustering::ExtractColumns, CClustering::ExtractColumnsAndRows;
+  };
+  const CClusteringKNN::Rows source = {{1, 2, 3}, {4, 5, 6}};
+  CClusteringKNN::Rows result = {{0, 0}, {0}};
+  BackEnd::ExtractColumns(source, {2, 0}, result);
+  EXPECT_EQ(result, (CClusteringKNN::Rows{{3, 1}, {6}}));
+  BackEnd::ExtractColumnsAndRows(source, {1, 0}, {1}, result);
+  EXPECT_EQ(result, (CClusteringKNN::Rows{{5, 4}, {6}}));
+  EXPECT_THROW(BackEnd::ExtractColumns(source, {3}, result), std::out_of_range);
+}
+
 TEST(ClusteringKNN, TakesMembersAsValues) {
   CClusteringKNN::Rows low = {{0.0}}, high = {{5.0}}, longer = {{5.0, 1.0}};
   CQTXError::ERRORCODES error;

@@ -11,6 +11,10 @@ namespace ZELM::QTX {
 // A support vector machine parts two classes by the surface that keeps the widest margin from both.
 // Two classes need one such surface, called a plane. More classes need one for each class, which
 // parts it from all the rest.
+//
+// The sequential optimisation, which the kernel machine always uses, makes up for sides of unequal
+// size: it moves the plane away from the smaller one. With 25 % of the vectors on that side the
+// plane moves half of the way to the other side's edge of the margin, and it never reaches it.
 
 // The settings of the linear machine. Its planes either decide themselves, or they show which
 // directions or features matter, and a clustering decides in those.
@@ -38,8 +42,8 @@ class CClassificationMethodParameterSVMLinear
   };
   // Any other value counts as the second.
   enum E_SVM_OPTIMIZER_TYPE : int {
-    QUADRATIC_PROGRAM = 0,  // suits up to a few hundred vectors
-    SEQUENTIAL_MINIMAL_OPTIMIZATION = 1,
+    QUADRATIC_PROGRAM = 0,                // suits up to a few hundred vectors
+    SEQUENTIAL_MINIMAL_OPTIMIZATION = 1,  // favours the smaller side, see above
   };
 
   static constexpr double kAutomaticConstantK = 0.0;
@@ -70,9 +74,11 @@ class CClassificationMethodParameterSVMLinear
   void Set_ConstantSigma(double sigma) { m_constantSigma = sigma; }
   double Get_ConstantSigma() const { return m_constantSigma; }
 
-  // For the sequential optimisation, in place of K: a row for each plane, with the two arguments of
-  // CSMOSolver::SetScaledC(). Setting them puts them to use. A matrix that does not begin with a
-  // row of two is ignored.
+  // For the sequential optimisation, in place of K: a row for each plane, with the penalty for
+  // missing its own class and that for missing the rest. A penalty protects its class by letting
+  // the other side's vectors cross the margin more cheaply, and does so from about 0.5 upwards;
+  // smaller ones, which count as at least 0.1, can have the opposite effect. Setting them puts
+  // them to use. A matrix that does not begin with a row of two is ignored.
   void Set_Penalization(const Matrix& penalties);
   void Get_Penalization(Matrix& penalties) const { penalties = m_penalties; }
   void Set_UsePenalization(bool use) { m_usePenalties = use; }

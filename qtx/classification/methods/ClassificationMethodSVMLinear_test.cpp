@@ -61,6 +61,18 @@ TEST(MethodSVMLinear, BothSolversFindThePlanesOfAClosedFormAndOfR) {
   }
 }
 
+TEST(MethodSVMLinear, APenaltyProtectsItsOwnClass) {
+  const Data data = GaussianClouds(2, 40, 2, 1.0);
+  const auto recognised = [&](double ofFirst, double ofRest, int c) {
+    Parameter parameter = WithNeighbours(Parameter::SVM_CLASSIFIER);
+    parameter.Set_TypeOfSolver(Parameter::SEQUENTIAL_MINIMAL_OPTIMIZATION);
+    parameter.Set_Penalization({{ofFirst, ofRest}});
+    return Decided(TrainedModel(parameter, data).model, data[c]).counts.at(c);
+  };
+  EXPECT_GT(recognised(5.0, 1.0, 0), recognised(1.0, 1.0, 0));
+  EXPECT_GT(recognised(1.0, 5.0, 1), recognised(1.0, 1.0, 1));
+}
+
 TEST(MethodSVMLinear, ScoresColumnsAndCompletesTheFixedOnes) {
   Parameter parameter = WithNeighbours();
   parameter.Set_NumberOfBestColumns(2);

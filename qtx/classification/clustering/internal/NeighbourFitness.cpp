@@ -3,25 +3,11 @@
 #include <cmath>
 
 #include "qtx/classification/clustering/internal/ClosenessTerm.h"
-#include "qtx/classification/clustering/internal/NeighbourVote.h"
 
 namespace ZELM::QTX::internal {
 namespace {
 
 using Parameter = CClusteringParameterKNN;
-
-double PenaltyOfMistake(const Parameter& parameter, const SelectedFeatures& training,
-                        unsigned int trueClass, unsigned int decidedClass) {
-  if (parameter.Get_FitnessType() == Parameter::BETWEEN_CLASS_DISTANCES) return 1.0;
-  const Parameter::Matrix& penalties = parameter.Get_PenaltyMatrix();
-  double penalty = 1.0;
-  if (!penalties.empty()) {
-    if (trueClass >= penalties.size()) return 0.0;
-    if (penalties.size() == training.Classes()) penalty = penalties[trueClass][decidedClass];
-    if (std::isnan(penalty)) return 0.0;
-  }
-  return parameter.Get_Weighting() ? penalty / training.Counts()[trueClass] : penalty;
-}
 
 template <class Visit>
 void ForOtherClasses(std::span<const double> distances, const SelectedFeatures& training,
@@ -46,37 +32,85 @@ double SumOfSimilarities(std::span<const double> distances, const SelectedFeatur
 
 }  // namespace
 
-double NeighbourFitness(const SelectedFeatures& training, const Parameter* parameter) {
-  if (training.size() == 0 || parameter == nullptr) return 1.0;
-  const Parameter::FITNESS_TYPE type = parameter->Get_FitnessType();
-
-  NeighbourVote vote(training, parameter, true);
-  SmallestFew<double> gaps;  // between one class and all others
-  ClosenessTerm closeness;
-  double failures = 0.0, similarities = 0.0;
-  for (unsigned int c = 0; c < training.Classes(); ++c) {
-    gaps.Restart(parameter->Get_NumberOfNeighbors());
-    for (unsigned int i = 0; i < training.Counts()[c]; ++i) {
-      const std::optional<unsigned int> decided = vote.Decide(training[training.Start(c) + i]);
-      if (decided != c) {
-        failures += decided ? PenaltyOfMistake(*parameter, training, c, *decided) : 1.0;
-      }
-      if (type == Parameter::CORRECT_WITH_DISTANCE) {
-        ForOtherClasses(vote.Distances(), training, c, [&](double gap) { gaps.Offer(gap); });
-      } else if (type == Parameter::BETWEEN_CLASS_DISTANCES) {
-        similarities += SumOfSimilarities(vote.Distances(), training, c);
-      }
+double PenaltyOfMistakes(const Confusion& confusion, std::span<const unsigned int> classSizes,
+                         const Parameter& parameter) {
+  const Parameter::Matrix& penalties = parameter.Get_PenaltyMatrix();
+  std::size_t classes = std::min(confusion.size(), classSizes.size());
+  if (!penalties.empty()) classes = std::min(classes, penalties.size());
+  double sum = 0.0;
+  for (std::size_t c = 0; c < classes; ++c) {
+    if (classSizes[c] == 0) continue;
+    const bool hasPenalties = !penalties.empty() && penalties[c].size() == confusion[c].size();
+    double ofClass = 0.0;
+    for (std::size_t decided = 0; decided < confusion[c].size(); ++decided) {
+      const double penalty = hasPenalties ? penalties[c][decided] : 1.0;
+      if (!std::isnan(penalty)) ofClass += confusion[c][decided] * penalty;
     }
-    const bool isLastClass = c + 1 == training.Classes();
+    sum += parameter.Get_Weighting() ? ofClass / classSizes[c] : ofClass;
+  }
+  return sum;
+}
+
+NeighbourFitness::NeighbourFitness(const SelectedFeatures& training, const Parameter& parameter)
+    : m_training(training),
+      m_parameter(parameter),
+      m_vote(training, &parameter, true),
+      m_correct(training.Classes()),
+      m_mistakes(training.Classes(), m_correct),
+      m_gaps(training.Classes()) {
+  for (SmallestFew<double>& gaps : m_gaps) gaps.Restart(parameter.Get_NumberOfNeighbors());
+}
+
+void NeighbourFitness::Add(std::size_t p, std::span<const double> distances) {
+  Note(p, m_vote.DecideByDistances(distances));
+}
+
+void NeighbourFitness::AddAll() {
+  for (std::size_t p = 0; p < m_training.size(); ++p) Note(p, m_vote.Decide(m_training[p]));
+}
+
+void NeighbourFitness::Note(std::size_t p, std::optional<unsigned int> decided) {
+  const unsigned int c = m_training.ClassOf(p);
+  if (!decided) {
+    ++m_unclassified;
+  } else if (*decided == c) {
+    ++m_correct[c];
+  } else {
+    ++m_mistakes[c][*decided];
+    ++m_wrong;
+  }
+  if (m_parameter.Get_FitnessType() == Parameter::CORRECT_WITH_DISTANCE) {
+    SmallestFew<double>& gaps = m_gaps[c];
+    ForOtherClasses(m_vote.Distances(), m_training, c, [&](double gap) { gaps.Offer(gap); });
+  } else if (m_parameter.Get_FitnessType() == Parameter::BETWEEN_CLASS_DISTANCES) {
+    m_similarities += SumOfSimilarities(m_vote.Distances(), m_training, c);
+  }
+}
+
+double NeighbourFitness::Closeness() {
+  ClosenessTerm closeness;
+  for (SmallestFew<double>& gaps : m_gaps) {
+    const bool isLastClass = &gaps == &m_gaps.back();
     for (const double gap : gaps.Ascending()) {
       if (gap > 0.0 || !isLastClass) closeness.Add(gap);
     }
   }
+  return closeness.Value();
+}
 
-  const double n = training.size(), share = failures / n;
-  const double nearness = type == Parameter::CORRECT_WITH_DISTANCE
-                              ? closeness.Value()
-                              : similarities / std::max(n * (n - 1.0), 1.0);
+double NeighbourFitness::Similarity() const {
+  const double n = m_training.size();
+  return m_similarities / std::max(n * (n - 1.0), 1.0);
+}
+
+double NeighbourFitness::Value() {
+  if (m_training.size() == 0) return 1.0;
+  const Parameter::FITNESS_TYPE type = m_parameter.Get_FitnessType();
+  const double penalty = type == Parameter::BETWEEN_CLASS_DISTANCES
+                             ? m_wrong
+                             : PenaltyOfMistakes(m_mistakes, m_training.Counts(), m_parameter);
+  const double share = (m_unclassified + penalty) / m_training.size();
+  const double nearness = type == Parameter::CORRECT_WITH_DISTANCE ? Closeness() : Similarity();
   return share + (1.0 - share) * nearness;
 }
 

@@ -10,6 +10,10 @@ namespace {
 
 constexpr double kInfinitelyFar = std::numeric_limits<double>::infinity();
 
+double FarIfUnknown(double distance) {
+  return distance < kInfinitelyFar ? distance : kInfinitelyFar;
+}
+
 std::size_t UsableNeighbours(std::size_t k, const SelectedFeatures& training, std::size_t self) {
   for (const std::size_t count : training.Counts()) {
     if (count < self || k <= count - self) continue;  // an empty class has no vector to leave out
@@ -29,19 +33,25 @@ NeighbourVote::NeighbourVote(const SelectedFeatures& training,
       m_k(UsableNeighbours(parameter ? parameter->Get_NumberOfNeighbors() : 0, training, m_self)),
       m_distances(training.size()) {}
 
-void NeighbourVote::Measure(std::span<const double> vector) {
-  for (std::size_t p = 0; p < m_distances.size(); ++p) {
-    const double distance = SquaredFeatureDistance(m_training[p], vector);
-    m_distances[p] = distance < kInfinitelyFar ? distance : kInfinitelyFar;
-  }
-}
-
 std::span<const double> NeighbourVote::DistancesOfClass(unsigned int c) const {
   return Distances().subspan(m_training.Start(c), m_training.Counts()[c]);
 }
 
 std::optional<unsigned int> NeighbourVote::Decide(std::span<const double> vector) {
-  Measure(vector);
+  for (std::size_t p = 0; p < m_distances.size(); ++p) {
+    m_distances[p] = FarIfUnknown(SquaredFeatureDistance(m_training[p], vector));
+  }
+  return TakeVote();
+}
+
+std::optional<unsigned int> NeighbourVote::DecideByDistances(std::span<const double> distances) {
+  for (std::size_t p = 0; p < m_distances.size(); ++p) {
+    m_distances[p] = p < distances.size() ? FarIfUnknown(distances[p]) : kInfinitelyFar;
+  }
+  return TakeVote();
+}
+
+std::optional<unsigned int> NeighbourVote::TakeVote() {
   m_votes.clear();
   if (m_k == 0) return std::nullopt;
 

@@ -54,6 +54,8 @@ class NeighbourVote {
 
   // The vector has at least the features of the training vectors.
   std::optional<unsigned int> Decide(std::span<const double> vector);
+  // The same from its squared distances to all training vectors.
+  std::optional<unsigned int> DecideByDistances(std::span<const double> distances);
   // Those of the last vector from all training vectors.
   std::span<const double> Distances() const { return m_distances; }
 
@@ -63,7 +65,7 @@ class NeighbourVote {
  private:
   using Neighbour = std::pair<double, unsigned int>;  // distance and position
 
-  void Measure(std::span<const double> vector);
+  std::optional<unsigned int> TakeVote();
   std::span<const double> DistancesOfClass(unsigned int c) const;
   std::optional<unsigned int> DecideUntied(std::span<const Neighbour> nearest);
   std::optional<unsigned int> DecideTied(double reach);

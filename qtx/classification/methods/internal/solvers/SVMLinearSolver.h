@@ -14,7 +14,8 @@ namespace ZELM::QTX {
 //   subject to y_i (w·x_i + b) ≥ 1 - ξ_i and ξ_i ≥ 0.
 //
 // The last term makes the program strictly convex. Time grows with the cube of the samples.
-// Features should be normalized: values of 10,000 and more may need quadruple precision, which is slow.
+// Features should be normalized: values of 10,000 and more may need quadruple precision, which is
+// slow.
 class CSVMLinearSolver {
  public:
   using Rows = std::vector<std::vector<double>>;

@@ -101,6 +101,21 @@ TEST(SVMLinearSolver, CopesWithRawIntensitiesAndLargeCosts) {
   }
 }
 
+// Among overlapping classes only the slacks count then, so that the plane scales with the data.
+TEST(SVMLinearSolver, FindsThePlaneOfIntensitiesWhoseSquaresUseUpADouble) {
+  const auto planeAt = [](double scale) {
+    LabelledVectors data(GaussianClouds(2, 8, 2, 0.5));
+    for (auto& vector : data.vectors) {
+      for (double& value : vector) value = scale * (value + 5.0);
+    }
+    return Plane(data, 1000.0);
+  };
+  const Plane small = planeAt(10.0), large = planeAt(1e8);
+  ASSERT_EQ(large.error, CQTXError::QTX_OK);
+  EXPECT_THAT(large.normal, testing::Pointwise(testing::DoubleNear(1e-4), small.normal));
+  EXPECT_NEAR(large.bias, small.bias, 1e-3);
+}
+
 TEST(SVMLinearSolver, PassesCornersWhereMoreConstraintsMeetThanThereAreVariables) {
   for (unsigned int seed = 0; seed < 40; ++seed) {
     LabelledVectors data(GaussianClouds(2, 15, 2, 1.0, seed));
