@@ -21,9 +21,11 @@ bool CTopHatBaseLineParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {
   CHistogramNoiseParameter::Set_InstrumentMode(mode);
   m_own.positiveValuesOnly.SetDefault(mode == INSTRUMENT_HIGH_CHARGE_TOF ||
                                       mode == INSTRUMENT_ION_TRAP);
-  m_own.prefiltering.SetDefault(true);
-  m_own.subtractMedian.SetDefault(false);
-  m_own.minimalRelativeWidth.SetDefault(mode == INSTRUMENT_LINEAR_TOF ? 0.1 : 0.0);
+  m_own.prefiltering.SetDefault(kDefaultPrefiltering);
+  m_own.subtractMedian.SetDefault(kDefaultSubtractMedian);
+  m_own.minimalRelativeWidth.SetDefault(mode == INSTRUMENT_LINEAR_TOF
+                                            ? kLinearTOFMinimalRelativeWidth
+                                            : kDefaultMinimalRelativeWidth);
   return true;
 }
 

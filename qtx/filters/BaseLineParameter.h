@@ -13,6 +13,10 @@ namespace ZELM::QTX {
 class CBaseLineParameter : public internal::ParameterKind<CBaseLineParameter, CBaseFilterParameter,
                                                           CParameter::BASELINE_PARAMETER> {
  public:
+  // For baselines of segments, of which it makes 15.
+  static constexpr double kDefaultFlatness = 0.14;
+  static constexpr bool kDefaultNoNoiseCalculation = false;
+
   using E_INSTRUMENTMODE = QTX::E_INSTRUMENTMODE;
   using ParameterKind::operator=;
 
@@ -47,6 +51,10 @@ class CSlidingBaseLineParameter
     : public internal::ParameterKind<CSlidingBaseLineParameter, CBaseLineParameter,
                                      CParameter::SLIDING_BASELINE_PARAMETER> {
  public:
+  static constexpr bool kDefaultNoiseToZero = false;
+  static constexpr double kDefaultRelWidthLowerNoiseBand = 0.1;
+  static constexpr double kDefaultRelWidthUpperNoiseBand = 0.6;
+
   using ParameterKind::operator=;
 
   // Points within the noise become 0.
@@ -73,7 +81,7 @@ class CSlidingBaseLineParameter
   bool Get_MinimalNoise(double& noise) const { return m_own.minimalNoise.Get(noise); }
 
   // How long the signal stays outside a band before the band widens, as a part of the averaging
-  // width: 0.1 below and 0.6 above by default.
+  // width.
   void Set_RelWidthLowerNoiseBand(double width) { m_own.relWidthLowerNoiseBand.Set(width); }
   bool Get_RelWidthLowerNoiseBand(double& width) const {
     return m_own.relWidthLowerNoiseBand.Get(width);
@@ -103,6 +111,8 @@ class CTangentialBaseLineParameter
     : public internal::ParameterKind<CTangentialBaseLineParameter, CBaseLineParameter,
                                      CParameter::TANGENTIAL_BASELINE_PARAMETER> {
  public:
+  static constexpr double kDefaultFlatness = 0.0;
+
   using ParameterKind::operator=;
 };
 
@@ -173,6 +183,9 @@ class CHierarchBaseLineParameter
     ROUGHNESS = 1,
     INTENSITIES_AND_ROUGHNESS = 2,
   };
+
+  static constexpr double kDefaultNoiseFactor = 1.0;
+
   using ParameterKind::operator=;
 
   // Modes from 1 on; mode 0 is that of an unset value.
@@ -207,18 +220,20 @@ class CHierarchBaseLineParameter
 
   struct {
     internal::Setting<ENUM_HIERARCH_BASELINE_CALC_MODUS> calcMode;
-    internal::Setting<double> noiseFactor{1.0};
+    internal::Setting<double> noiseFactor{kDefaultNoiseFactor};
     internal::Setting<double> oldSegmentWidth;
     internal::Setting<IRequest*> request;
     internal::Setting<IProgressEvent*> progress;
   } m_own;
 };
 
-// The lower convex hull of the spectrum, first generation. The default is a flatness of 0.8.
+// The lower convex hull of the spectrum, first generation.
 class CConvexHullBaseLineParameter
     : public internal::ParameterKind<CConvexHullBaseLineParameter, CBaseLineParameter,
                                      CParameter::CONVEX_HULL_BASELINE_PARAMETER> {
  public:
+  static constexpr double kDefaultFlatness = 0.8;
+
   using ParameterKind::operator=;
 };
 
@@ -227,6 +242,10 @@ namespace internal {
 // What the later generations of the convex hull share. They have no segments.
 class ConvexHullNodesParameter : public CBaseLineParameter {
  public:
+  static constexpr double kDefaultFlatness = CConvexHullBaseLineParameter::kDefaultFlatness;
+  static constexpr bool kDefaultPositiveValuesOnly = true;
+  static constexpr double kDefaultLowerDistanceLimit = 10.0;
+
   using CBaseLineParameter::operator=;
 
   // Negative intensities become 0.
@@ -243,19 +262,23 @@ class ConvexHullNodesParameter : public CBaseLineParameter {
   bool Get_SegmentWidth(double&) const override { return false; }
 
   struct {
-    Setting<bool> positiveValuesOnly{true};
-    Setting<double> lowerDistanceLimit{10.0};
+    Setting<bool> positiveValuesOnly{kDefaultPositiveValuesOnly};
+    Setting<double> lowerDistanceLimit{kDefaultLowerDistanceLimit};
   } m_nodes;
 };
 
 }  // namespace internal
 
-// The second generation, whose flatness is always 0.8. Its noise comes from histograms of segments.
+// The second generation, whose flatness is the default. Its noise comes from histograms of
+// segments.
 class CConvexHullV2BaseLineParameter
     : public internal::ParameterKind<CConvexHullV2BaseLineParameter,
                                      internal::ConvexHullNodesParameter,
                                      CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER> {
  public:
+  static constexpr bool kDefaultLogScalingForNoise = false;
+  static constexpr unsigned int kDefaultMaxSegmentsForNoise = 100;
+
   using ParameterKind::operator=;
 
   bool Set_LogScalingForNoise(bool use) { return m_own.logScalingForNoise.Set(use); }
@@ -271,18 +294,18 @@ class CConvexHullV2BaseLineParameter
 
   struct {
     internal::Setting<bool> logScalingForNoise;
-    internal::Setting<unsigned int> maxSegmentsForNoise{100};
+    internal::Setting<unsigned int> maxSegmentsForNoise{kDefaultMaxSegmentsForNoise};
   } m_own;
 };
 
-// The third generation, with a flatness of 0.8 from the start.
+// The third generation, whose flatness is set from the start.
 class CConvexHullV3BaseLineParameter
     : public internal::ParameterKind<
           CConvexHullV3BaseLineParameter, internal::ConvexHullNodesParameter,
           CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER, CHistogramNoiseParameter> {
  public:
   using ParameterKind::operator=;
-  CConvexHullV3BaseLineParameter() { Set_Flatness(0.8); }
+  CConvexHullV3BaseLineParameter() { Set_Flatness(kDefaultFlatness); }
 };
 
 // The morphological opening of the spectrum, in which peaks disappear. Its width follows the mass:
@@ -292,9 +315,16 @@ class CTopHatBaseLineParameter
                                      CParameter::TOP_HAT_BASELINE_PARAMETER,
                                      CHistogramNoiseParameter> {
  public:
+  static constexpr bool kDefaultPositiveValuesOnly = true;
+  static constexpr bool kDefaultPrefiltering = true;
+  static constexpr bool kDefaultSubtractMedian = false;
+  static constexpr double kDefaultMinimalRelativeWidth = 0.0;
+  // What Set_InstrumentMode() gives the wide peaks of INSTRUMENT_LINEAR_TOF.
+  static constexpr double kLinearTOFMinimalRelativeWidth = 0.1;
+
   using ParameterKind::InvalidateParameter;
   using ParameterKind::operator=;
-  CTopHatBaseLineParameter() { m_own.prefiltering.Set(true); }
+  CTopHatBaseLineParameter() { m_own.prefiltering.Set(kDefaultPrefiltering); }
 
   // Gives the settings that are unset, those of the noise included, their default for the
   // instrument.
@@ -341,15 +371,19 @@ class CHalvornHistBaseLineParameter
     : public internal::ParameterKind<CHalvornHistBaseLineParameter, CBaseLineParameter,
                                      CParameter::HALVORN_HIST_BASELINE_PARAMETER> {
  public:
+  static constexpr int kDefaultCurrentDerivative = 0;
+  static constexpr int kDefaultDerivative = 2;
+  static constexpr int kDefaultSmoothingWidth = 1;
+
   using ParameterKind::operator=;
 
-  // Which derivative the signal is already, 0 by default, and which one the histogram takes, the
-  // second by default. Negative orders become 0.
+  // Which derivative the signal is already, and which one the histogram takes. Negative orders
+  // become 0.
   bool Set_CurrentDerivative(int order) { return m_own.currentDerivative.SetAtLeast(order, 0); }
   bool Get_CurrentDerivative(int& order) const { return m_own.currentDerivative.Get(order); }
   bool Set_Derivative(int order) { return m_own.derivative.SetAtLeast(order, 0); }
   bool Get_Derivative(int& order) const { return m_own.derivative.Get(order); }
-  // Every derivative is taken over 2 * width + 1 points; 1 by default.
+  // Every derivative is taken over 2 * width + 1 points.
   void Set_SmoothingWidth(int width) { m_own.smoothingWidth.Set(width); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
 
@@ -380,14 +414,18 @@ class CLocalHistogramBaseLineParameter
     : public internal::ParameterKind<CLocalHistogramBaseLineParameter, CBaseLineParameter,
                                      CParameter::LOCAL_HISTOGRAM_BASELINE_PARAMETER> {
  public:
+  static constexpr unsigned int kDefaultSmoothingWidth = 2;
+  static constexpr unsigned int kDefaultNumberOfBins = 0;
+  static constexpr unsigned int kLargestNumberOfBins = 10'000'000;
+  static constexpr double kDefaultOverlap = 0.0;
+
   using ParameterKind::operator=;
 
-  // The histogram of a window is smoothed over 2 * width + 1 bins; 2 by default.
+  // The histogram of a window is smoothed over 2 * width + 1 bins.
   void Set_SmoothingWidth(unsigned int width) { m_own.smoothingWidth.Set(width); }
   bool Get_SmoothingWidth(unsigned int& width) const { return m_own.smoothingWidth.Get(width); }
-  // By default, or with 0, it follows from the spread of the intensities. The filter refuses more
-  // than the largest number.
-  static constexpr unsigned int kLargestNumberOfBins = 10'000'000;
+  // With 0 it follows from the spread of the intensities. The filter refuses more than
+  // kLargestNumberOfBins.
   void Set_NumberOfBins(unsigned int count) { m_own.numberOfBins.Set(count); }
   bool Get_NumberOfBins(unsigned int& count) const { return m_own.numberOfBins.Get(count); }
   // The part of a window that it shares with the next, between 0 and 1. Any other value leaves the

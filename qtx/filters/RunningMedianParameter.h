@@ -11,6 +11,9 @@ class CRunningMedianParameter : public CParameter {
  public:
   using IdentifiedClass = CRunningMedianParameter;
   static constexpr E_PARAMETER_CLASSES kClassID = RUNNING_MEDIAN_PARAMETER;
+  static constexpr double kDefaultQuantile = 0.5;
+  static constexpr unsigned int kDefaultWindowWidth = 10000;
+  static constexpr bool kDefaultDataMasking = true;
 
   E_PARAMETER_CLASSES GetClassID() const override { return kClassID; }
   // A new object, owned by the caller.
@@ -22,12 +25,12 @@ class CRunningMedianParameter : public CParameter {
   }
   virtual void Set_Defaults() { m_own = {}; }
 
-  // 0 for the minimum, 0.5 (the default) for the median, 1 for the maximum; clamped.
+  // 0 for the minimum, 0.5 for the median, 1 for the maximum; clamped.
   bool Set_Quantile(double quantile) {
     return Store(m_own.quantile, quantile > 0.0 ? std::min(quantile, 1.0) : 0.0);
   }
   bool Get_Quantile(double& quantile) const { return Store(quantile, m_own.quantile); }
-  // In points; at least 3, and 10000 by default.
+  // In points; at least 3.
   bool Set_WindowWidth(unsigned int width) { return Store(m_own.windowWidth, std::max(width, 3u)); }
   bool Get_WindowWidth(unsigned int& width) const { return Store(width, m_own.windowWidth); }
   // Leaves out the points without intensity, unless it is switched off.
@@ -42,9 +45,9 @@ class CRunningMedianParameter : public CParameter {
   }
 
   struct {
-    double quantile = 0.5;
-    unsigned int windowWidth = 10000;
-    bool dataMasking = true;
+    double quantile = kDefaultQuantile;
+    unsigned int windowWidth = kDefaultWindowWidth;
+    bool dataMasking = kDefaultDataMasking;
   } m_own;
 };
 

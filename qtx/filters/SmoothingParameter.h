@@ -9,20 +9,25 @@ namespace ZELM::QTX {
 
 // Settings of the filters that smooth or differentiate a signal. Each filter takes the class of its
 // own alone, and replaces what is unset by the defaults named below. Cycles are the times that a
-// filter runs over its own output, 1 by default; widths count points.
+// filter runs over its own output; widths count points.
 class CSmoothingParameter
     : public internal::ParameterKind<CSmoothingParameter, CBaseFilterParameter,
                                      CParameter::SMOOTHING_PARAMETER> {
  public:
+  static constexpr int kDefaultCycles = 1;
+
   using ParameterKind::operator=;
 };
 
-// The value of the least-squares parabola through the 2 * width + 1 points around each point. The
-// default width is 5.
+// The value of the least-squares parabola through the 2 * width + 1 points around each point.
 class CSavitskyGolayParameter
     : public internal::ParameterKind<CSavitskyGolayParameter, CSmoothingParameter,
                                      CParameter::SAVITSKY_GOLAY_PARAMETER> {
  public:
+  static constexpr int kDefaultSmoothingWidth = 5;
+  // For traces that arrive piece by piece.
+  static constexpr int kDefaultSmoothingWidthOfRanges = 2;
+
   using ParameterKind::operator=;
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 1, cycles); }
@@ -38,11 +43,13 @@ class CSavitskyGolayParameter
   } m_own;
 };
 
-// The mean weighted by a Gauss curve that is cut off at 2 * Gauss width standard deviations. Both
-// the standard deviation and the Gauss width are 5 by default.
+// The mean weighted by a Gauss curve that is cut off at 2 * Gauss width standard deviations.
 class CGaussParameter : public internal::ParameterKind<CGaussParameter, CSmoothingParameter,
                                                        CParameter::GAUSS_PARAMETER> {
  public:
+  static constexpr int kDefaultSigmaWidth = 5;
+  static constexpr int kDefaultGaussWidth = 5;
+
   using ParameterKind::operator=;
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
@@ -63,10 +70,12 @@ class CGaussParameter : public internal::ParameterKind<CGaussParameter, CSmoothi
 };
 
 // The mean of 2 * width + 1 points, for the points from start to end index alone. By default these
-// are all points, and the width is 5.
+// are all points.
 class CSquareParameter : public internal::ParameterKind<CSquareParameter, CSmoothingParameter,
                                                         CParameter::SQUARE_PARAMETER> {
  public:
+  static constexpr int kDefaultSmoothingWidth = 5;
+
   using ParameterKind::operator=;
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
@@ -88,10 +97,13 @@ class CSquareParameter : public internal::ParameterKind<CSquareParameter, CSmoot
   } m_own;
 };
 
-// The low frequencies of overlapping segments: by default the first 10 of 128 points.
+// The low frequencies of overlapping segments.
 class CFourierParameter : public internal::ParameterKind<CFourierParameter, CSmoothingParameter,
                                                          CParameter::FOURIER_PARAMETER> {
  public:
+  static constexpr int kDefaultFourierWidth = 128;
+  static constexpr int kDefaultUpperCutOff = 10;
+
   using ParameterKind::operator=;
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
@@ -132,11 +144,13 @@ class CLaplaceRoughParameter
     : public internal::ParameterKind<CLaplaceRoughParameter, CSmoothingParameter,
                                      CParameter::LAPLACE_ROUGH_PARAMETER> {
  public:
+  static constexpr double kDefaultScaling = 1.0;
+
   using ParameterKind::operator=;
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
-  // The part that is moved, 1 by default. The filter refuses 0.
+  // The part that is moved. The filter refuses 0.
   bool Set_Scaling(double scaling) { return m_own.scaling.Set(scaling); }
   bool Get_Scaling(double& scaling) const { return m_own.scaling.Get(scaling); }
 
@@ -152,9 +166,11 @@ class CHaarSmoothParameter
     : public internal::ParameterKind<CHaarSmoothParameter, CSmoothingParameter,
                                      CParameter::HAAR_SMOOTH_PARAMETER> {
  public:
+  static constexpr double kDefaultCompressionRate = 0.1;
+
   using ParameterKind::operator=;
 
-  // The part of the coefficients that is kept, 0 to 1; 0.1 by default.
+  // The part of the coefficients that is kept, 0 to 1.
   bool Set_CompressionRate(double rate) {
     return m_own.compressionRate.SetIf(rate >= 0.0 && rate <= 1.0, rate);
   }
@@ -171,9 +187,11 @@ class CSlidingSumParameter
     : public internal::ParameterKind<CSlidingSumParameter, CSmoothingParameter,
                                      CParameter::SLIDING_SUM_PARAMETER> {
  public:
+  static constexpr int kDefaultSummationWidth = 2;
+
   using ParameterKind::operator=;
 
-  // The points on one side; 2, the default, or more.
+  // The points on one side; 2 or more.
   bool Set_SummationWidth(int width) { return m_own.summationWidth.SetIf(width >= 2, width); }
   bool Get_SummationWidth(int& width) const { return m_own.summationWidth.Get(width); }
 
@@ -194,17 +212,19 @@ class CSlidingSumParameter
   } m_own;
 };
 
-// The slope of the least-squares parabola through the 2 * width + 1 points around each point. The
-// default width is 2.
+// The slope of the least-squares parabola through the 2 * width + 1 points around each point.
 class CSGDerivativeParameter
     : public internal::ParameterKind<CSGDerivativeParameter, CSmoothingParameter,
                                      CParameter::SG_DERIVATIVE_PARAMETER> {
  public:
+  static constexpr int kDefaultSmoothingWidth = 2;
+  static constexpr int kDefaultOrder = 1;
+
   using ParameterKind::operator=;
 
   bool Set_SmoothingWidth(int width) { return m_own.smoothingWidth.SetIf(width >= 1, width); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
-  // Which derivative, by repeated filtering; 1 by default.
+  // Which derivative, by repeated filtering.
   bool Set_Order(int order) { return m_own.order.SetIf(order >= 1, order); }
   bool Get_Order(int& order) const { return m_own.order.Get(order); }
 

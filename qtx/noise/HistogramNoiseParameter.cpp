@@ -4,6 +4,24 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
+namespace {
+
+// The least noise of instruments with narrow peaks.
+constexpr double kOneCount = 1.0;
+
+unsigned int MaxSegmentsOf(E_INSTRUMENTMODE mode) {
+  switch (mode) {
+    case INSTRUMENT_FRAGMENT_TOF:
+      return 40;
+    case INSTRUMENT_ION_TRAP:
+      return 5;
+    default:
+      return CHistogramNoiseParameter::kDefaultMaxSegmentsForNoise;
+  }
+}
+
+}  // namespace
+
 CHistogramNoiseParameter& CHistogramNoiseParameter::operator=(
     const CHistogramNoiseParameter& other) {
   if (&other == this) return *this;
@@ -30,13 +48,13 @@ bool CHistogramNoiseParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {
   const bool isIonTrap = mode == INSTRUMENT_ION_TRAP;
   if (hasWidePeaks) {
     m_noise.peaklessNoise.SetDefault(true);
-    m_noise.peaklessFactor.SetDefault(1.1);
-    m_noise.peaklessMinWidth.SetDefault(10);
+    m_noise.peaklessFactor.SetDefault(kDefaultPeaklessNoiseFactor);
+    m_noise.peaklessMinWidth.SetDefault(kDefaultPeaklessNoiseMinWidth);
   }
-  m_noise.minimalNoise.SetDefault(hasWidePeaks ? 0.0 : 1.0);
-  m_noise.logScaling.SetDefault(false);
-  m_noise.maxSegments.SetDefault(mode == INSTRUMENT_FRAGMENT_TOF ? 40 : isIonTrap ? 5 : 20);
-  m_noise.useOldHistogramNoise.SetDefault(false);
+  m_noise.minimalNoise.SetDefault(hasWidePeaks ? kDefaultMinimalNoise : kOneCount);
+  m_noise.logScaling.SetDefault(kDefaultLogScalingForNoise);
+  m_noise.maxSegments.SetDefault(MaxSegmentsOf(mode));
+  m_noise.useOldHistogramNoise.SetDefault(kDefaultUseOldHistogramNoise);
   m_noise.useDiff.SetDefault(false);
   m_noise.distanceBasedCleanup.SetDefault(!isKnown || isIonTrap);
   m_noise.limitDynamic.SetDefault(hasWidePeaks);

@@ -27,6 +27,16 @@ class CHistogramNoiseParameter {
     QUANTILE_MODE = 1,  // all segments are evaluated at common quantiles
   };
 
+  // What the estimators take for a setting that is unset.
+  static constexpr bool kDefaultUseOldHistogramNoise = false;
+  static constexpr bool kDefaultPeaklessNoise = false;
+  static constexpr double kDefaultPeaklessNoiseFactor = 1.1;
+  static constexpr unsigned int kDefaultPeaklessNoiseMinWidth = 10;
+  static constexpr unsigned int kDefaultMaxSegmentsForNoise = 20;
+  static constexpr bool kDefaultLogScalingForNoise = false;
+  static constexpr double kDefaultMinimalNoise = 0.0;
+  static constexpr auto kDefaultHistogramNoiseMode = NORMAL_MODE;
+
   CHistogramNoiseParameter() = default;
   CHistogramNoiseParameter(const CHistogramNoiseParameter&) = default;
   virtual ~CHistogramNoiseParameter() = default;
@@ -115,7 +125,7 @@ class CHistogramNoiseParameter {
     internal::Setting<bool> peaklessNoise;
     internal::Setting<double> peaklessFactor;
     internal::Setting<unsigned int> peaklessMinWidth;
-    internal::Setting<unsigned int> maxSegments{20};
+    internal::Setting<unsigned int> maxSegments{kDefaultMaxSegmentsForNoise};
     internal::Setting<bool> logScaling;
     internal::Setting<bool> useDiff{true};
     internal::Setting<double> minimalNoise;

@@ -24,15 +24,15 @@ class CHistogramNoiseV2 {
     // Takes the morphological opening off the spectrum first.
     bool subtractMorphologicalBaseline = false;
     // Compares the logarithms of the values.
-    bool logScaling = false;
+    bool logScaling = CHistogramNoiseParameter::kDefaultLogScalingForNoise;
     // Leaves out the maxima that have another one at the distance of isotopes.
     bool useDistanceBasedCleanup = false;
 
-    unsigned int maxSegments = 20;
-    double minimalNoise = 0.0;
+    unsigned int maxSegments = CHistogramNoiseParameter::kDefaultMaxSegmentsForNoise;
+    double minimalNoise = CHistogramNoiseParameter::kDefaultMinimalNoise;
     // The quantile mode switches the next two off.
     CHistogramNoiseParameter::ENUM_HISTOGRAM_NOISE_MODE mode =
-        CHistogramNoiseParameter::NORMAL_MODE;
+        CHistogramNoiseParameter::kDefaultHistogramNoiseMode;
 
     // Keeps the levels in proportion to what smoothing takes away from the spectrum.
     bool limitDynamic = false;

@@ -5,9 +5,9 @@
 namespace ZELM::QTX {
 
 CSumPeakFinderParameter::CSumPeakFinderParameter() {
-  m_own.areaStrategy.Set(CArea::CUBICS);
-  m_own.areaWidthStrategy.Set(CAreaWidth::SHOULDERED_FLANKS);
-  m_own.areaBaseline.Set(CArea::NO_LEVELS);
+  m_own.areaStrategy.Set(kDefaultAreaStrategy);
+  m_own.areaWidthStrategy.Set(kDefaultAreaWidthStrategy);
+  m_own.areaBaseline.Set(kDefaultAreaBaseline);
 }
 
 void CSumPeakFinderParameter::Set_VaryingPeakWidth(double startWidth, double endWidth, int steps) {

@@ -21,10 +21,18 @@ class CSumPeakFinderParameter
   // Any number but 0 switches the iteration on.
   enum ENUM_ITERATION_MODE : int { ITERATE_OFF = 0, ITERATE_ON = 1 };
 
+  static constexpr double kDefaultThreshSN = 1.0;
+  // In data points, when nothing says how wide the peaks are.
+  static constexpr int kDefaultSummationWidth = 2;
+  static constexpr double kDefaultCentroidPercent = 0.0;
+  static constexpr auto kDefaultAreaStrategy = CArea::CUBICS;
+  static constexpr auto kDefaultAreaWidthStrategy = CAreaWidth::SHOULDERED_FLANKS;
+  static constexpr auto kDefaultAreaBaseline = CArea::NO_LEVELS;
+  static constexpr bool kDefaultIntensitiesFromAreaWidth = false;
+
   using ParameterKind::operator=;
 
-  // The three settings of areas and widths are set from the start, to CUBICS, SHOULDERED_FLANKS and
-  // NO_LEVELS.
+  // The three settings of areas and widths are set from the start, to their defaults.
   CSumPeakFinderParameter();
 
   // How areas are integrated; CArea::NO_AREAS leaves them out.

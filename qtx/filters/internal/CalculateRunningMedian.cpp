@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qtx/filters/RunningMedianParameter.h"
+#include "qtx/foundation/internal/Setting.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"
 
 namespace ZELM::QTX {
@@ -19,12 +20,12 @@ void CCalculateRunningMedian::Filter(std::vector<double>* /*in*/, std::vector<do
   const auto* settings =
       m_parameter != nullptr ? AsExactly<CRunningMedianParameter>(*m_parameter) : nullptr;
   if (settings == nullptr) settings = &defaults;
-  double quantile = 0.0;
-  unsigned int width = 0;
-  bool masksZeros = false;
-  settings->Get_Quantile(quantile);
-  settings->Get_WindowWidth(width);
-  settings->Get_DataMasking(masksZeros);
+  using Settings = CRunningMedianParameter;
+  const double quantile = SettingOr(*settings, &Settings::Get_Quantile, Settings::kDefaultQuantile);
+  const unsigned int width =
+      SettingOr(*settings, &Settings::Get_WindowWidth, Settings::kDefaultWindowWidth);
+  const bool masksZeros =
+      SettingOr(*settings, &Settings::Get_DataMasking, Settings::kDefaultDataMasking);
 
   std::vector<double> quantiles;
   const int status =

@@ -11,10 +11,11 @@ int EstimateHistogramNoise(const std::vector<double>& x, const std::vector<doubl
                            const CHistogramNoiseParameter& settings, double& averageNoise,
                            CFunction& noiseFunction) {
   const auto options = CHistogramNoiseV2::Options::From(settings);
-  bool isFirstGeneration = false;
-  bool isPeakless = false;
-  settings.Get_UseOldHistogramNoise(isFirstGeneration);
-  settings.Get_PeaklessNoise(isPeakless);
+  using Settings = CHistogramNoiseParameter;
+  const bool isFirstGeneration = SettingOr(settings, &Settings::Get_UseOldHistogramNoise,
+                                           Settings::kDefaultUseOldHistogramNoise);
+  const bool isPeakless =
+      SettingOr(settings, &Settings::Get_PeaklessNoise, Settings::kDefaultPeaklessNoise);
 
   if (isFirstGeneration) {
     return CHistogramNoise().CalculateNoise(x, y, startMass, endMass, options.logScaling,
@@ -22,10 +23,10 @@ int EstimateHistogramNoise(const std::vector<double>& x, const std::vector<doubl
                                             noiseFunction);
   }
   if (isPeakless) {
-    double factor = 1.1;
-    unsigned int minWidth = 10;
-    settings.Get_PeaklessNoiseFactor(factor);
-    settings.Get_PeaklessNoiseMinWidth(minWidth);
+    const double factor = SettingOr(settings, &Settings::Get_PeaklessNoiseFactor,
+                                    Settings::kDefaultPeaklessNoiseFactor);
+    const unsigned int minWidth = SettingOr(settings, &Settings::Get_PeaklessNoiseMinWidth,
+                                            Settings::kDefaultPeaklessNoiseMinWidth);
     return CHistogramNoiseV3().CalculateNoise(x, y, startMass, endMass, options.maxSegments,
                                               options.minimalNoise, options.chemicalNoise, factor,
                                               minWidth, averageNoise, noiseFunction);

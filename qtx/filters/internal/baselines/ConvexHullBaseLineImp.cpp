@@ -162,8 +162,8 @@ void CConvexHullBaseLineImp::Filter(std::vector<double>* x, std::vector<double>*
   const Window window{axis.First(), axis.Last() - 1};
   const std::vector<double>& masses = axis.Masses();
 
-  double flatness = 0.8;
-  m_parameter.Get_Flatness(flatness);
+  const double flatness = SettingOr(m_parameter, &CConvexHullBaseLineParameter::Get_Flatness,
+                                    CConvexHullBaseLineParameter::kDefaultFlatness);
   HullSpectrum spectrum(masses, *y);
   const int lastPoint = static_cast<int>(y->size()) - 1;
   if (!spectrum.Smooth({0, lastPoint}, static_cast<int>(10.0 * flatness * flatness + 1.01))) return;
@@ -207,9 +207,9 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Win
   const Window window = spectrum.TrimZeros(range);
   if (!spectrum.Smooth(window, kSmoothingWidth)) return;
 
+  using Settings = ConvexHullNodesParameter;
   // The second generation has no flatness of its own.
-  double flatness = 0.8;
-  settings.Get_Flatness(flatness);
+  const double flatness = SettingOr(settings, &Settings::Get_Flatness, Settings::kDefaultFlatness);
   const int longestSegment = static_cast<int>(y.size()) / 8;
   std::vector<int> places = spectrum.FindNodes(
       window, window.last - 1, {HullNodeRules::ArchWidth(flatness), longestSegment});
@@ -224,10 +224,10 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Win
   }
   Nodes nodes = spectrum.Select(places, masses[range.last]);
 
-  bool positiveValuesOnly = true;
-  double distance = 10.0;
-  settings.Get_PositiveValuesOnly(positiveValuesOnly);
-  settings.Get_LowerDistanceLimit(distance);
+  const bool positiveValuesOnly =
+      SettingOr(settings, &Settings::Get_PositiveValuesOnly, Settings::kDefaultPositiveValuesOnly);
+  double distance =
+      SettingOr(settings, &Settings::Get_LowerDistanceLimit, Settings::kDefaultLowerDistanceLimit);
   distance = std::max({masses.back() / 400.0, distance, std::numeric_limits<double>::min()});
   JoinCloseNodes(nodes.x, nodes.y, distance, tolerance);
 
@@ -276,10 +276,11 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
 void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
   const auto estimateNoise = [&](SpectrumAxis& axis, double& noise, CFunction& noiseFunction) {
     constexpr double kMinimalNoise = 1.0;
-    bool logScaling = false;
-    unsigned int maxSegments = 100;
-    m_parameter.Get_LogScalingForNoise(logScaling);
-    m_parameter.Get_MaxSegmentsForNoise(maxSegments);
+    using Settings = CConvexHullV2BaseLineParameter;
+    const bool logScaling = SettingOr(m_parameter, &Settings::Get_LogScalingForNoise,
+                                      Settings::kDefaultLogScalingForNoise);
+    const unsigned int maxSegments = SettingOr(m_parameter, &Settings::Get_MaxSegmentsForNoise,
+                                               Settings::kDefaultMaxSegmentsForNoise);
     return CHistogramNoise().CalculateNoise(axis.Masses(), *y, axis.StartMass(), axis.EndMass(),
                                             logScaling, maxSegments, kMinimalNoise, noise,
                                             noiseFunction);

@@ -10,6 +10,9 @@
 #include "qtx/filters/internal/smoothing/SavitskyGolayDerivativeImp.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 constexpr int kBins = 40;
@@ -75,11 +78,12 @@ void CHalvornHistBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<dou
                                      int& error) {
   error = y != nullptr ? CQTXError::QTX_OK : CQTXError::FILTER_NOTINIT;
   if (y == nullptr) return;
-  int currentOrder = 0, order = 2, width = 1;
-  m_parameter.Get_CurrentDerivative(currentOrder);
-  m_parameter.Get_Derivative(order);
-  m_parameter.Get_SmoothingWidth(width);
-  width = std::max(width, 1);
+  using Settings = CHalvornHistBaseLineParameter;
+  int currentOrder =
+      SettingOr(m_parameter, &Settings::Get_CurrentDerivative, Settings::kDefaultCurrentDerivative);
+  const int order = SettingOr(m_parameter, &Settings::Get_Derivative, Settings::kDefaultDerivative);
+  const int width = std::max(
+      SettingOr(m_parameter, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth), 1);
 
   std::vector<double> signal = *y;
   CSGDerivativeParameter settings;

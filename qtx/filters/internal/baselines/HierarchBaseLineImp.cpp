@@ -265,8 +265,8 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
   if (size < 2 || size <= segments) return;
 
   constexpr double kNoiseOfRoughness = 5.75;
-  double noiseFactor = 1.0;
-  m_parameter.Get_NoiseFactor(noiseFactor);
+  const double noiseFactor = SettingOr(m_parameter, &CHierarchBaseLineParameter::Get_NoiseFactor,
+                                       CHierarchBaseLineParameter::kDefaultNoiseFactor);
   const double factor = kNoiseOfRoughness * noiseFactor;
   const std::span<double> range(y->data() + first, size);
   const CCalibrator& calibrator = axis.Calibrator();

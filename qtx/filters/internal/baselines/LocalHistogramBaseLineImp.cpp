@@ -26,9 +26,11 @@ struct Level {
 class MostFrequentValue {
  public:
   explicit MostFrequentValue(const CLocalHistogramBaseLineParameter& settings) {
-    unsigned int smoothingWidth = 2;
-    settings.Get_SmoothingWidth(smoothingWidth);
-    settings.Get_NumberOfBins(m_numberOfBins);
+    using Settings = CLocalHistogramBaseLineParameter;
+    const unsigned int smoothingWidth =
+        SettingOr(settings, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth);
+    m_numberOfBins =
+        SettingOr(settings, &Settings::Get_NumberOfBins, Settings::kDefaultNumberOfBins);
     CSGDerivativeParameter derivative;
     derivative.Set_SmoothingWidth(SaturatingCast<int>(smoothingWidth));
     int error;
@@ -162,8 +164,9 @@ struct Nodes {
 // Places a window around the start, the end and every step between them. Masses x ascend.
 Nodes FindLevels(std::span<const double> x, std::span<const double> y, double start, double end,
                  const CLocalHistogramBaseLineParameter& settings) {
-  double overlap = 0.0, width = 0.0;
-  settings.Get_Overlap(overlap);
+  const double overlap = SettingOr(settings, &CLocalHistogramBaseLineParameter::Get_Overlap,
+                                   CLocalHistogramBaseLineParameter::kDefaultOverlap);
+  double width = 0.0;
   settings.Get_SegmentWidth(width);
   if (!(width > 0.0)) width = (end - start) / CountSegmentsByFlatness(settings);
   // Windows without a width would never end.
@@ -200,7 +203,8 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
   const auto first = std::ranges::lower_bound(*x, start);
   const auto last = std::upper_bound(first, x->end(), end);
   const unsigned int bins =
-      SettingOr(m_parameter, &CLocalHistogramBaseLineParameter::Get_NumberOfBins, 0);
+      SettingOr(m_parameter, &CLocalHistogramBaseLineParameter::Get_NumberOfBins,
+                CLocalHistogramBaseLineParameter::kDefaultNumberOfBins);
   error = CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   if (!std::isfinite(end - start) || first >= last) return;
   if (bins > CLocalHistogramBaseLineParameter::kLargestNumberOfBins) return;

@@ -11,8 +11,8 @@ namespace ZELM::QTX::internal {
 
 // The number of segments that the flatness of a baseline stands for, 15 when it is unset.
 inline int CountSegmentsByFlatness(const CBaseLineParameter& settings) {
-  double flatness = 0.14;
-  settings.Get_Flatness(flatness);
+  const double flatness =
+      SettingOr(settings, &CBaseLineParameter::Get_Flatness, CBaseLineParameter::kDefaultFlatness);
   return CCentralService().ConvertFlatnessToNumSegs(flatness);
 }
 

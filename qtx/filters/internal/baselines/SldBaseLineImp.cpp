@@ -107,7 +107,8 @@ void CSldBaseLineImp::Start(std::span<const double> firstValues) {
   const std::vector<double> values(firstValues.begin(), firstValues.end());
   const auto size = static_cast<int>(values.size());
   m_run = {};
-  m_parameter.Get_NoiseToZero(m_run.noiseToZero);
+  m_run.noiseToZero = SettingOr(m_parameter, &CSlidingBaseLineParameter::Get_NoiseToZero,
+                                CSlidingBaseLineParameter::kDefaultNoiseToZero);
   double width = 0.0;
   m_run.isWidthGiven = m_parameter.Get_AveragingWidth(width) && width > 0.0;
   if (m_run.isWidthGiven) SetAveragingWidth(width);
@@ -132,9 +133,11 @@ void CSldBaseLineImp::Start(std::span<const double> firstValues) {
 }
 
 void CSldBaseLineImp::SetAveragingWidth(double width) {
-  double upper = 0.6, lower = 0.1;
-  m_parameter.Get_RelWidthUpperNoiseBand(upper);
-  m_parameter.Get_RelWidthLowerNoiseBand(lower);
+  using Settings = CSlidingBaseLineParameter;
+  const double upper = SettingOr(m_parameter, &Settings::Get_RelWidthUpperNoiseBand,
+                                 Settings::kDefaultRelWidthUpperNoiseBand);
+  const double lower = SettingOr(m_parameter, &Settings::Get_RelWidthLowerNoiseBand,
+                                 Settings::kDefaultRelWidthLowerNoiseBand);
   m_run.weight = 1.0 / width;
   m_run.upper.maxOutside = upper * width;
   m_run.lower.maxOutside = lower * width;

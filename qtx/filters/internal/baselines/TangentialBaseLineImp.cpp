@@ -5,6 +5,9 @@
 #include <cstdint>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // The lower convex hull of the points from the current one to the end of a window. Both ends only
@@ -49,8 +52,8 @@ void CTangentialBaseLineImp::Filter(std::vector<double>* x, std::vector<double>*
   error = x != nullptr && y != nullptr ? CQTXError::QTX_OK : CQTXError::BASELINE_ARRAYSIZE;
   if (error != CQTXError::QTX_OK) return;
   const std::int64_t last = std::ssize(*y) - 1;
-  double flatness = 0.0;
-  m_parameter.Get_Flatness(flatness);
+  const double flatness = SettingOr(m_parameter, &CTangentialBaseLineParameter::Get_Flatness,
+                                    CTangentialBaseLineParameter::kDefaultFlatness);
   const auto window = static_cast<std::int64_t>(
       std::max((1.0 - 0.99 * flatness) * static_cast<double>(y->size()), 10.0));
 

@@ -71,10 +71,13 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
   m_work.resize(2 * y->size());
   Open(axis, *y, baseLine, m_work.data());
 
-  bool positiveValuesOnly = true, subtractMedian = false, skipNoise = false;
-  m_parameter.Get_PositiveValuesOnly(positiveValuesOnly);
-  m_parameter.Get_SubtractMedian(subtractMedian);
-  m_parameter.Get_NoNoiseCalculation(skipNoise);
+  using Settings = CTopHatBaseLineParameter;
+  const bool positiveValuesOnly = SettingOr(m_parameter, &Settings::Get_PositiveValuesOnly,
+                                            Settings::kDefaultPositiveValuesOnly);
+  const bool subtractMedian =
+      SettingOr(m_parameter, &Settings::Get_SubtractMedian, Settings::kDefaultSubtractMedian);
+  const bool skipNoise = SettingOr(m_parameter, &Settings::Get_NoNoiseCalculation,
+                                   Settings::kDefaultNoNoiseCalculation);
   const int count = axis.Last() - axis.First() + 1;
   TakeOff(&baseLine[axis.First()], &(*y)[axis.First()], count, positiveValuesOnly);
   if (subtractMedian) {
@@ -91,8 +94,9 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
 }
 
 int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y) {
-  bool useOldHistogramNoise = false;
-  m_parameter.Get_UseOldHistogramNoise(useOldHistogramNoise);
+  const bool useOldHistogramNoise =
+      SettingOr(m_parameter, &CTopHatBaseLineParameter::Get_UseOldHistogramNoise,
+                CTopHatBaseLineParameter::kDefaultUseOldHistogramNoise);
   if (m_parameter.Get_UseVarianceNoise() && !useOldHistogramNoise) {
     const std::vector<double>& levels = m_estimator.Estimate(y, axis.Calibrator(), 0.0).noise;
     m_result.Set_NoiseLevels(axis.CalibratedMasses(), levels);
@@ -111,8 +115,9 @@ int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>&
 void CTopHatBaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
                               std::vector<double>& opened, double* work) const {
   const bool isWideInstrument = m_parameter.Get_InstrumentMode() == INSTRUMENT_LINEAR_TOF;
-  double relativeWidth = 0.0;
-  m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
+  const double relativeWidth =
+      SettingOr(m_parameter, &CTopHatBaseLineParameter::Get_MinimalRelativeWidthStructuringElement,
+                CTopHatBaseLineParameter::kDefaultMinimalRelativeWidth);
   const int size = static_cast<int>(y.size());
   const int count = axis.Last() - axis.First();
   const int largest = size % 2 == 0 ? size - 1 : size - 2;
@@ -141,10 +146,12 @@ void CTopHatBaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
 
 void CTopHat2BaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,
                                std::vector<double>& opened, double* work) const {
-  double relativeWidth = 0.0;
-  bool smooths = true;
-  m_parameter.Get_MinimalRelativeWidthStructuringElement(relativeWidth);
-  m_parameter.Get_Prefiltering(smooths);
+  using Settings = CTopHatBaseLineParameter;
+  const double relativeWidth =
+      SettingOr(m_parameter, &Settings::Get_MinimalRelativeWidthStructuringElement,
+                Settings::kDefaultMinimalRelativeWidth);
+  const bool smooths =
+      SettingOr(m_parameter, &Settings::Get_Prefiltering, Settings::kDefaultPrefiltering);
   const CCalibrator& calibrator = axis.Calibrator();
   std::int64_t width = CountPointsAroundMiddle(calibrator, y.size()) / 5;
   if (relativeWidth != 0.0) {

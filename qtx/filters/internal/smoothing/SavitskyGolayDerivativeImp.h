@@ -12,8 +12,6 @@ namespace ZELM::QTX {
 // gets new settings.
 class CSavitskyGolayDerivativeImp : public internal::SignalSmoothing<CSGDerivativeParameter> {
  public:
-  static constexpr int kDefaultWidth = 2;
-
   // Starts a new trace.
   void Initialize(int& error) override;
 

@@ -5,16 +5,16 @@ namespace ZELM::QTX {
 using namespace internal;
 
 void CSavitskyGolaySmoothImp::Initialize(int& /*error*/) {
-  int width = kDefaultRangeWidth;
-  m_parameter.Get_SmoothingWidth(width);
+  const int width = SettingOr(m_parameter, &CSavitskyGolayParameter::Get_SmoothingWidth,
+                              CSavitskyGolayParameter::kDefaultSmoothingWidthOfRanges);
   m_trace.emplace(ParabolaFilter(ParabolaFilter::Output::kValue, width));
 }
 
 int CSavitskyGolaySmoothImp::Smooth(std::vector<double>& signal) {
-  int width = kDefaultWidth;
-  int cycles = 1;
-  m_parameter.Get_SmoothingWidth(width);
-  m_parameter.Get_Cycles(cycles);
+  using Settings = CSavitskyGolayParameter;
+  const int width =
+      SettingOr(m_parameter, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth);
+  const int cycles = SettingOr(m_parameter, &Settings::Get_Cycles, Settings::kDefaultCycles);
   if (std::ssize(signal) < width) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
 
   ParabolaFilter filter(ParabolaFilter::Output::kValue, width);

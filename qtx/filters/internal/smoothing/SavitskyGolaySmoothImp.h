@@ -11,9 +11,6 @@ namespace ZELM::QTX {
 // that arrive piece by piece; such an object belongs to one trace until it gets new settings.
 class CSavitskyGolaySmoothImp : public internal::SignalSmoothing<CSavitskyGolayParameter> {
  public:
-  static constexpr int kDefaultWidth = 5;
-  static constexpr int kDefaultRangeWidth = 2;
-
   // Starts a new trace.
   void Initialize(int& error) override;
 

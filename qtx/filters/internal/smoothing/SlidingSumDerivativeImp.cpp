@@ -5,6 +5,9 @@
 #include <span>
 
 namespace ZELM::QTX {
+
+using namespace internal;
+
 namespace {
 
 // The sums may take up to half of the signal, and single points of a very short one.
@@ -59,8 +62,8 @@ int CSlidingSumDerivativeImp::Smooth(std::vector<double>& signal) {
 
 void CSlidingSumDerivativeImp::DeriveByOneWidth(std::vector<double>& signal) {
   const std::int64_t size = std::ssize(signal);
-  int summationWidth = 2;
-  m_parameter.Get_SummationWidth(summationWidth);
+  const int summationWidth = SettingOr(m_parameter, &CSlidingSumParameter::Get_SummationWidth,
+                                       CSlidingSumParameter::kDefaultSummationWidth);
   const std::int64_t width = LimitWidth(summationWidth, size);
   Derive(signal, width, 0, size - 1, m_derivative);
   std::ranges::copy(m_derivative, signal.begin());

@@ -15,10 +15,11 @@ namespace ZELM::QTX {
 using namespace internal;
 
 int CGaussSmoothImp::Smooth(std::vector<double>& signal) {
-  int cycles = 1, sigma = 5, gaussWidth = 5;
-  m_parameter.Get_Cycles(cycles);
-  m_parameter.Get_SigmaWidth(sigma);
-  m_parameter.Get_GaussWidth(gaussWidth);
+  using Settings = CGaussParameter;
+  const int cycles = SettingOr(m_parameter, &Settings::Get_Cycles, Settings::kDefaultCycles);
+  const int sigma = SettingOr(m_parameter, &Settings::Get_SigmaWidth, Settings::kDefaultSigmaWidth);
+  const int gaussWidth =
+      SettingOr(m_parameter, &Settings::Get_GaussWidth, Settings::kDefaultGaussWidth);
   const std::int64_t halfWidth = std::int64_t{2} * sigma * gaussWidth;
   if (cycles < 1 || std::ssize(signal) <= halfWidth) {
     return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
@@ -38,10 +39,11 @@ int CGaussSmoothImp::Smooth(std::vector<double>& signal) {
 }
 
 int CSquareSmoothImp::Smooth(std::vector<double>& signal) {
-  int cycles = 1, halfWidth = 5;
+  using Settings = CSquareParameter;
+  const int cycles = SettingOr(m_parameter, &Settings::Get_Cycles, Settings::kDefaultCycles);
+  const int halfWidth =
+      SettingOr(m_parameter, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth);
   unsigned int start = 0, end = static_cast<unsigned int>(signal.size()) - 1;
-  m_parameter.Get_Cycles(cycles);
-  m_parameter.Get_SmoothingWidth(halfWidth);
   m_parameter.Get_StartIndex(start);
   m_parameter.Get_EndIndex(end);
   if (start >= signal.size()) start = 0;
@@ -137,10 +139,12 @@ void LowPass(std::vector<double>& signal, int length, int cutOff) {
 }  // namespace
 
 int CFourierSmoothImp::Smooth(std::vector<double>& signal) {
-  int cycles = 1, width = 128, cutOff = 10;
-  m_parameter.Get_Cycles(cycles);
-  m_parameter.Get_FourierWidth(width);
-  m_parameter.Get_UpperCutOff(cutOff);
+  using Settings = CFourierParameter;
+  const int cycles = SettingOr(m_parameter, &Settings::Get_Cycles, Settings::kDefaultCycles);
+  const int width =
+      SettingOr(m_parameter, &Settings::Get_FourierWidth, Settings::kDefaultFourierWidth);
+  const int cutOff =
+      SettingOr(m_parameter, &Settings::Get_UpperCutOff, Settings::kDefaultUpperCutOff);
   const int length = static_cast<int>(std::min<std::int64_t>(width, std::ssize(signal)));
   if (cycles < 1 || length < 2 || cutOff > length / 2) {
     return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
@@ -177,8 +181,8 @@ void Relax(Iterator first, Iterator last) {
 }  // namespace
 
 int CLaplaceSmoothImp::Smooth(std::vector<double>& signal) {
-  int cycles = 1;
-  m_parameter.Get_Cycles(cycles);
+  const int cycles =
+      SettingOr(m_parameter, &CLaplaceParameter::Get_Cycles, CLaplaceParameter::kDefaultCycles);
   if (cycles < 1 || signal.size() < 2) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   for (int cycle = 0; cycle < cycles; ++cycle) {
     Relax(signal.begin(), signal.end());
@@ -188,10 +192,9 @@ int CLaplaceSmoothImp::Smooth(std::vector<double>& signal) {
 }
 
 int CLaplaceRoughImp::Smooth(std::vector<double>& signal) {
-  int cycles = 1;
-  double scaling = 1.0;
-  m_parameter.Get_Cycles(cycles);
-  m_parameter.Get_Scaling(scaling);
+  using Settings = CLaplaceRoughParameter;
+  const int cycles = SettingOr(m_parameter, &Settings::Get_Cycles, Settings::kDefaultCycles);
+  const double scaling = SettingOr(m_parameter, &Settings::Get_Scaling, Settings::kDefaultScaling);
   if (cycles < 1 || signal.size() < 2 || scaling == 0.0) {
     return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   }

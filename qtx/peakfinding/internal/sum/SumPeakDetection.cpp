@@ -13,8 +13,6 @@ namespace {
 
 // The sums on one side of a place take this part of the peak width.
 constexpr double kSummedPart = 0.8;
-// The summation width in data points when nothing says how wide the peaks are.
-constexpr int kDefaultSummationWidth = 2;
 
 }  // namespace
 
@@ -67,14 +65,15 @@ void SumPeakDetection::SetLimits() {
   }
 
   // Heights that follow from areas are judged when they are known.
-  bool fromAreas = false;
-  m_settings.Get_IntensitiesFromAreaWidth(fromAreas);
+  const bool fromAreas =
+      SettingOr(m_settings, &CSumPeakFinderParameter::Get_IntensitiesFromAreaWidth,
+                CSumPeakFinderParameter::kDefaultIntensitiesFromAreaWidth);
   m_limits.thresholdSN = fromAreas && m_wanted.areas && m_wanted.widths ? 0.0 : ThresholdSN();
 }
 
 double SumPeakDetection::ThresholdSN() const {
-  double threshold = 1.0;
-  m_settings.Get_ThreshSN(threshold);
+  const double threshold = SettingOr(m_settings, &CSumPeakFinderParameter::Get_ThreshSN,
+                                     CSumPeakFinderParameter::kDefaultThreshSN);
   return std::max(threshold, 0.0);
 }
 
@@ -93,11 +92,11 @@ int SumPeakDetection::PointsOf(double massWidth) const {
 int SumPeakDetection::SummationWidth() const {
   int points = 0;
   m_settings.Get_SummationWidth(points);
-  return points > 0 ? points : kDefaultSummationWidth;
+  return points > 0 ? points : CSumPeakFinderParameter::kDefaultSummationWidth;
 }
 
 void SumPeakDetection::SetDefaultSummationWidth() {
-  int points = kDefaultSummationWidth, minimum = 0, steps;
+  int points = CSumPeakFinderParameter::kDefaultSummationWidth, minimum = 0, steps;
   if (m_settings.Get_SummationWidth(points)) return;
 
   double resolution, width, endWidth;

@@ -72,6 +72,7 @@ class SumPeakDetection {
   void LowerToAreas(CSumPeakFinderResult& peaks) const;
 
   // Centroids.
+  double CentroidPercent() const;
   int FindTop(int index) const;
   void CentroidPeaks(CSumPeakFinderResult& peaks) const;
   void CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) const;

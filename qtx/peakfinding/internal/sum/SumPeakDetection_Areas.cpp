@@ -16,9 +16,8 @@ constexpr double kHeightOfUnitGaussian = 0.9394372786996513;
 }  // namespace
 
 int SumPeakDetection::CompletePeaks(CSumPeakFinderResult& peaks) const {
-  double percent = 0.0;
+  const double percent = CentroidPercent();
   bool overlapping = false, considerValleys = false;
-  m_settings.Get_CentroidPercent(percent);
   m_settings.Get_CentroidMultiplePeaks(overlapping);
   m_settings.Get_CentroidMultiplePeaksConsiderValleys(considerValleys);
   if (m_calibrator == nullptr) overlapping = false;
@@ -75,14 +74,16 @@ int SumPeakDetection::FindAreasAndWidths(CSumPeakFinderResult& peaks, bool areas
   records.SetSorted(true);
   records.SetSortCriteria(CBaseFinderParameter::SORT_DOUBLEINDEX_ASC);
 
-  auto areaStrategy = CArea::CUBICS;
-  auto levelRule = CArea::NO_LEVELS;
-  auto strategy = CAreaWidth::SHOULDERED_FLANKS;
+  using Settings = CSumPeakFinderParameter;
+  const auto strategy =
+      SettingOr(m_settings, &Settings::Get_AreaWidthStrategy, Settings::kDefaultAreaWidthStrategy);
+  const auto levelRule =
+      SettingOr(m_settings, &Settings::Get_AreaBaseline, Settings::kDefaultAreaBaseline);
   bool overlapping = false;
   m_settings.Get_CentroidMultiplePeaks(overlapping);
-  if (!overlapping) m_settings.Get_AreaStrategy(areaStrategy);
-  m_settings.Get_AreaBaseline(levelRule);
-  m_settings.Get_AreaWidthStrategy(strategy);
+  const auto areaStrategy = overlapping ? CArea::CUBICS
+                                        : SettingOr(m_settings, &Settings::Get_AreaStrategy,
+                                                    Settings::kDefaultAreaStrategy);
 
   const SummationWidths summation = WidthsForAreas();
   int error = CQTXError::QTX_OK;
@@ -122,8 +123,8 @@ double SumPeakDetection::Integrate(double start, double end) const {
 
 // Intensities count from the line between the limits of their peaks.
 void SumPeakDetection::SubtractLevels(CSumPeakFinderResult& peaks) const {
-  auto rule = CArea::NO_LEVELS;
-  m_settings.Get_AreaBaseline(rule);
+  const auto rule = SettingOr(m_settings, &CSumPeakFinderParameter::Get_AreaBaseline,
+                              CSumPeakFinderParameter::kDefaultAreaBaseline);
   const bool hasLevels = rule == CArea::LEVELS_AT_LIMITS || rule == CArea::LEVELS_OUTSIDE_LIMITS;
   if (!hasLevels || m_calibrator == nullptr || !peaks.m_bStartIdx || !peaks.m_bEndIdx) return;
 
@@ -150,8 +151,8 @@ void SumPeakDetection::SubtractLevels(CSumPeakFinderResult& peaks) const {
 
 // No peak is higher than a Gaussian with its area and width. What falls below the threshold goes.
 void SumPeakDetection::LowerToAreas(CSumPeakFinderResult& peaks) const {
-  bool use = false;
-  m_settings.Get_IntensitiesFromAreaWidth(use);
+  const bool use = SettingOr(m_settings, &CSumPeakFinderParameter::Get_IntensitiesFromAreaWidth,
+                             CSumPeakFinderParameter::kDefaultIntensitiesFromAreaWidth);
   if (!use || !m_wanted.areas || !m_wanted.widths) return;
 
   const double threshold = ThresholdSN();

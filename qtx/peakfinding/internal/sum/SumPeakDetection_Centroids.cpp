@@ -35,6 +35,11 @@ struct SumPeakDetection::Centroid : PeakCentroid {
   }
 };
 
+double SumPeakDetection::CentroidPercent() const {
+  using Settings = CSumPeakFinderParameter;
+  return SettingOr(m_settings, &Settings::Get_CentroidPercent, Settings::kDefaultCentroidPercent);
+}
+
 // The highest point near the top of a peak.
 int SumPeakDetection::FindTop(int index) const {
   const int reach = std::max(SummationWidth() / 2, 1);
@@ -63,8 +68,7 @@ void SumPeakDetection::SetCentroid(CSumPeakFinderResult& peaks, std::size_t i,
 }
 
 void SumPeakDetection::CentroidPeaks(CSumPeakFinderResult& peaks) const {
-  CentroidRules rules{0.0};
-  m_settings.Get_CentroidPercent(rules.percent);
+  const CentroidRules rules{CentroidPercent()};
   for (std::size_t i = 0; i < peaks.m_dMass.size(); ++i) {
     const int first = RoundedIndex(peaks.m_dStartIdx[i]);
     const int last = RoundedIndex(peaks.m_dEndIdx[i]);
@@ -78,8 +82,7 @@ void SumPeakDetection::CentroidPeaks(CSumPeakFinderResult& peaks) const {
 // Peaks that overlap become one.
 void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) const {
   constexpr double kLargestDistance = 1.5;
-  double percent = 0.0;
-  m_settings.Get_CentroidPercent(percent);
+  const double percent = CentroidPercent();
   const std::vector<double>& masses = peaks.m_dMass;
   const std::vector<double>& heights = peaks.m_dIntensity;
 
@@ -118,8 +121,7 @@ void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) con
 // Peaks end where the signal rises again. Those that lie within the one before are gone.
 void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const {
   std::vector<int> tops(1);
-  CentroidRules rules{0.0, &tops, m_noise.Mean(), true};
-  m_settings.Get_CentroidPercent(rules.percent);
+  CentroidRules rules{CentroidPercent(), &tops, m_noise.Mean(), true};
   m_settings.Get_LimitCentroidWidthToCutoffWidth(rules.cutWidth);
 
   std::vector<unsigned int> kept;

@@ -32,8 +32,8 @@ void SumPeakFinder::DetectOTOF(const unsigned int* data, unsigned int first, uns
 }
 
 bool SumPeakFinder::HasAreaStrategy() const {
-  auto strategy = CArea::CUBICS;
-  m_parameter.Get_AreaStrategy(strategy);
+  const auto strategy = SettingOr(m_parameter, &CSumPeakFinderParameter::Get_AreaStrategy,
+                                  CSumPeakFinderParameter::kDefaultAreaStrategy);
   return strategy != CArea::NO_AREAS;
 }
 
@@ -80,10 +80,10 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
   CSumPeakFinderParameter settings = m_parameter;
   double resolution = 0.0, peakWidth = 0.0;
   int minimalSummationWidth = 0;
-  auto levelRule = CArea::NO_LEVELS;
   settings.Get_Resolution(resolution, minimalSummationWidth);
   settings.Get_PeakWidth(peakWidth);
-  settings.Get_AreaBaseline(levelRule);
+  const auto levelRule = SettingOr(settings, &CSumPeakFinderParameter::Get_AreaBaseline,
+                                   CSumPeakFinderParameter::kDefaultAreaBaseline);
 
   SumPeakDetection detection(settings, noise, m_areaWidth, wanted);
   int error = detection.Prepare(intensities, m_baseLineFilter);
