@@ -62,8 +62,7 @@ class CChromPeakFinder {
   // trail the newest point by a few smoothing widths.
   bool Has_NewEvent(bool& isStart, bool& isEnd, bool& isApex, double& time);
 
-  // Unless it uses the regression, strategy 3 writes the file nodes.dat, as its hull filter does.
-  // It estimates the noise anew for arrays; for vectors it keeps that of the detection.
+  // Strategy 3 estimates the noise anew for arrays; for vectors it keeps that of the detection.
   void Detect(const float* times, const float* intensities, unsigned int count,
               CQTXError::ERRORCODES& error);
   void Detect(const std::vector<double>* times, const std::vector<double>* intensities,

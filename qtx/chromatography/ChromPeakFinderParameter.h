@@ -104,8 +104,7 @@ class CChromPeakFinderParameter : public CParameter {
   bool Get_SkimRatio(double& ratio) const { return m_own.skimRatio.Get(ratio); }
   bool Has_SkimRatio() const { return m_own.skimRatio.Has(); }
 
-  // Peaks end where local regression lines become level, instead of on a convex hull. That
-  // hull rises into peaks that take up more than an eighth of the trace.
+  // Peaks end where local regression lines become level, instead of on a convex hull.
   void Set_UseLinearRegression(bool use) { m_own.useLinearRegression = use; }
   bool Get_UseLinearRegression() const { return m_own.useLinearRegression; }
   // Peaks may begin and end between two data points.

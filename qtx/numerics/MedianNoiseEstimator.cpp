@@ -8,6 +8,7 @@
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/MedianNoise.h"
 
 namespace ZELM::QTX {
 
@@ -22,13 +23,16 @@ constexpr double kCutWidth = 4.0;  // in mean absolute deviations
 
 int CMedianNoiseEstimator::MedianNoiseEst(const std::vector<double>& values, int n, double& median,
                                           double& noise) const {
-  std::vector<double> selected;
-  std::vector<double> scratch;
+  MedianNoise().Estimate(values, n, median, noise);
+  return CQTXError::QTX_OK;
+}
+
+void MedianNoise::Estimate(const std::vector<double>& values, int n, double& median, double& noise) {
   const auto estimateWithin = [&](double lo, double hi) {
     unsigned int count = 0;
-    SelectWithinBounds(values, n, selected, count, lo, hi);
-    const std::span<const double> sample(selected.data(), count);
-    median = Quantile(sample, 0.5, scratch);
+    CMedianNoiseEstimator().SelectWithinBounds(values, n, m_selected, count, lo, hi);
+    const std::span<const double> sample(m_selected.data(), count);
+    median = Quantile(sample, 0.5, m_scratch);
     noise = MeanAbsoluteDeviation(sample, median);
   };
   const auto cut = [&](double widthAbove) {
@@ -46,7 +50,6 @@ int CMedianNoiseEstimator::MedianNoiseEst(const std::vector<double>& values, int
     if (median == lastMedian && noise == lastNoise) break;
   }
   noise *= std::sqrt(std::numbers::pi / 2.0);
-  return CQTXError::QTX_OK;
 }
 
 int CMedianNoiseEstimator::SelectWithinBounds(const std::vector<double>& values, int n,

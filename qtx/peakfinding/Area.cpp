@@ -6,7 +6,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/Integration.h"
-#include "qtx/numerics/functions/Spline.h"
+#include "qtx/peakfinding/internal/SplineArea.h"
 
 namespace ZELM::QTX {
 
@@ -133,7 +133,6 @@ class CAreaV2Imp final : public CAreaImp {
   }
 };
 
-// The positive parts of the natural spline, in steps of a tenth of the distance between points.
 class CAreaV3Imp final : public CAreaImp {
  public:
   using CAreaImp::IntegrateOverMass;
@@ -141,33 +140,9 @@ class CAreaV3Imp final : public CAreaImp {
   int IntegrateOverMass(double& area, const Values& x, const Values& y, int, int,
                         CArea::ENUM_LEVELBASELINE) const override {
     if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
-    area = x.empty() ? 0.0 : x.size() == 1 ? y.front() : UnderSpline(x, y);
+    Values scratch;
+    area = SplineArea(x, y, scratch);
     return CQTXError::QTX_OK;
-  }
-
- private:
-  static double UnderSpline(const Values& x, const Values& y) {
-    constexpr int kSteps = 10;
-    Values positions;
-    positions.reserve(kSteps * (x.size() - 1) + 1);
-    for (std::size_t i = 0; i + 1 < x.size(); ++i) {
-      for (int k = 0; k < kSteps; ++k) positions.push_back(x[i] + (x[i + 1] - x[i]) * k / kSteps);
-    }
-    positions.push_back(x.back());
-
-    const CSpline spline;
-    Values secondDerivatives;
-    Values heights(positions.size());
-    spline.xy_spline(x, y, CSpline::kNaturalEnd, CSpline::kNaturalEnd, secondDerivatives);
-    spline.xy_splint(x, y, secondDerivatives, positions, heights);
-
-    double area = 0.0;
-    double step = 0.0;
-    for (std::size_t i = 0; i < positions.size(); ++i) {
-      if (i + 1 < positions.size()) step = positions[i + 1] - positions[i];
-      if (heights[i] > 0.0) area += heights[i] * step;
-    }
-    return area;
   }
 };
 

@@ -22,8 +22,7 @@ constexpr int kBeyond = 3;  // nodes added at either end
 
 // Continues three nodes, given from the end inwards, along the parabola through them. Writes the
 // new nodes from the end outwards.
-template <class Iterator>
-void ContinueParabola(const Node& end, const Node& second, const Node& third, Iterator out) {
+void ContinueParabola(const Node& end, const Node& second, const Node& third, Node* out) {
   const double a = second.x - end.x;
   const double b = third.x - end.x;
   const double slopeToSecond = (second.y - end.y) / a;
@@ -96,6 +95,27 @@ std::optional<HermiteCurve> MakeCurve(const std::vector<double>& xn, const std::
 
 }  // namespace
 
+void internal::AkimaSlopes(std::span<const double> x, std::span<const double> y,
+                           std::span<double> slopes) {
+  const std::int64_t n = std::ssize(x);
+  if (n < 3) {
+    std::ranges::fill(slopes, n == 2 ? (y[1] - y[0]) / (x[1] - x[0]) : 0.0);
+    return;
+  }
+  const auto given = [&](std::int64_t i) { return Node{x[i], y[i]}; };
+  Node before[kBeyond], behind[kBeyond];
+  ContinueParabola(given(0), given(1), given(2), before);
+  ContinueParabola(given(n - 1), given(n - 2), given(n - 3), behind);
+  for (std::int64_t i = 0; i < n; ++i) {
+    Node around[2 * kBeyond + 1];
+    for (std::int64_t k = i - kBeyond; Node& node : around) {
+      node = k < 0 ? before[-1 - k] : k < n ? given(k) : behind[k - n];
+      ++k;
+    }
+    slopes[i] = SlopeAt(around + kBeyond);
+  }
+}
+
 void CAkima::CalcAkimaDerivatives(const std::vector<double>& x, const std::vector<double>& y,
                                   std::vector<double>& d, int& status) const {
   const std::size_t n = x.size();
@@ -103,16 +123,8 @@ void CAkima::CalcAkimaDerivatives(const std::vector<double>& x, const std::vecto
   status = CQTXError::QTX_OK;
   if (n >= 2 && (y.size() < n || (n >= 3 && y.size() != n))) {
     status = CQTXError::CAKIMA_NODES_ARRAYSIZE_MISMATCH;
-  } else if (n == 2) {
-    slopes[0] = slopes[1] = (y[1] - y[0]) / (x[1] - x[0]);
-  } else if (n >= 3) {
-    std::vector<Node> nodes(n + 2 * kBeyond);
-    for (std::size_t i = 0; i < n; ++i) nodes[i + kBeyond] = {x[i], y[i]};
-    const auto first = nodes.begin() + kBeyond;
-    const auto last = nodes.rbegin() + kBeyond;
-    ContinueParabola(first[0], first[1], first[2], std::make_reverse_iterator(first));
-    ContinueParabola(last[0], last[1], last[2], last.base());
-    for (std::size_t i = 0; i < n; ++i) slopes[i] = SlopeAt(&nodes[i + kBeyond]);
+  } else {
+    AkimaSlopes(x, y, slopes);
   }
   d = std::move(slopes);
 }

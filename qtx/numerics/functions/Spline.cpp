@@ -21,23 +21,17 @@ double WithoutNoise(double curvature) {
 
 }  // namespace
 
-int CSpline::xy_spline(const std::vector<double>& x, const std::vector<double>& y, double yp1,
-                       double ypn, std::vector<double>& y2) const {
+void internal::SplineSecondDerivatives(std::span<const double> x, std::span<const double> y,
+ double firstSlope, double lastSlope, std::span<double> curvature, std::span<double> u) {
   const std::size_t n = x.size();
-  if (n == 0 || y.size() < n) {
-    y2.clear();
-    return CQTXError::CSPLINE_NODES_MISSING;
-  }
-  std::vector<double> curvature(n, 0.0);
-  if (n > 1) {
     const auto chord = [&](std::size_t i) { return (y[i + 1] - y[i]) / (x[i + 1] - x[i]); };
 
     // The tridiagonal system, solved by elimination (factors in curvature, right side in u) and
     // back-substitution.
-    std::vector<double> u(n, 0.0);
-    if (!(yp1 > kLargestSlope)) {
+    curvature[0] = u[0] = 0.0;
+    if (!(firstSlope > kLargestSlope)) {
       curvature[0] = -0.5;
-      u[0] = 3.0 / (x[1] - x[0]) * (chord(0) - yp1);
+      u[0] = 3.0 / (x[1] - x[0]) * (chord(0) - firstSlope);
     }
     for (std::size_t i = 1; i + 1 < n; ++i) {
       const double span = x[i + 1] - x[i - 1];
@@ -48,14 +42,27 @@ int CSpline::xy_spline(const std::vector<double>& x, const std::vector<double>& 
     }
     double qn = 0.0;
     double un = 0.0;
-    if (!(ypn > kLargestSlope)) {
+    if (!(lastSlope > kLargestSlope)) {
       qn = 0.5;
-      un = 3.0 / (x[n - 1] - x[n - 2]) * (ypn - chord(n - 2));
+      un = 3.0 / (x[n - 1] - x[n - 2]) * (lastSlope - chord(n - 2));
     }
     curvature[n - 1] = (un - qn * u[n - 2]) / (qn * curvature[n - 2] + 1.0);
     for (std::size_t k = n - 1; k-- > 0;) {
       curvature[k] = WithoutNoise(curvature[k] * curvature[k + 1] + u[k]);
     }
+}
+
+int CSpline::xy_spline(const std::vector<double>& x, const std::vector<double>& y, double yp1,
+                       double ypn, std::vector<double>& y2) const {
+  const std::size_t n = x.size();
+  if (n == 0 || y.size() < n) {
+    y2.clear();
+    return CQTXError::CSPLINE_NODES_MISSING;
+  }
+  std::vector<double> curvature(n, 0.0);
+  if (n > 1) {
+    std::vector<double> scratch(n);
+    SplineSecondDerivatives(x, y, yp1, ypn, curvature, scratch);
   }
   y2 = std::move(curvature);
   return CQTXError::QTX_OK;

@@ -108,7 +108,7 @@ CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(bool estimatesNoise) {
 
   m_finalNoise = m_noise.OfSegments();
   if (estimatesNoise && !m_settings.noise && !m_closedEvents.empty()) {
-    const int error = EstimateFinalNoise(m_settings, m_trace, m_finalNoise);
+    const int error = m_finalEstimator.Estimate(m_settings, m_trace, m_finalNoise);
     if (error != CQTXError::QTX_OK) return static_cast<Code>(error);
   }
   if (m_settings.rules.hull) {

@@ -47,6 +47,7 @@ class EventPeakFinder : public CChromPeakFinderImp {
   CChromPeakFinderResult m_result;
   bool m_isBuilt = false;  // whether the result holds the events of all points
 
+  FinalNoise m_finalEstimator;
   std::vector<double> m_finalNoise;
   Events m_closedEvents;
   PeakBorders::Buffers m_borderBuffers;

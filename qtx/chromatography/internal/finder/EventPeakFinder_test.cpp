@@ -7,7 +7,6 @@
 #include "qtx/chromatography/internal/ChromPeakValues.h"
 #include "qtx/chromatography/internal/TracePeakPicker.h"
 #include "qtx/testing/ElutionProfile.h"
-#include "qtx/testing/ScratchFolder.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -64,7 +63,6 @@ struct Shape {
 };
 
 TEST(EventPeakFinder, RecoversPeaksOnAnyBackground) {
-  const ScratchFolder forTheNodesOfHulls;
   Parameter byHull, byRegression, forMassTraces;
   byRegression.Set_UseLinearRegression(true);
   FitToMassTraces(forMassTraces, 6.0);
@@ -90,6 +88,19 @@ TEST(EventPeakFinder, RecoversPeaksOnAnyBackground) {
           EXPECT_NEAR(found[0].Get_Width(), shape.width, 0.015 * shape.width);
         }
       }
+    }
+  }
+}
+
+TEST(EventPeakFinder, TheHullStaysBeneathAPeakThatFillsMuchOfTheTrace) {
+  for (const int strategy : {2, 3}) {
+    for (const int points : {100, 200, 300, 400}) {
+      const SimulatedTrace trace(points, {{0.5 * points, 5.0, 5e4}}, {200, 0.5}, 2.0);
+      Parameter parameter;
+      parameter.Set_ThreshSN(5.0);
+      const auto found = Find(strategy, parameter, trace).GetResult();
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_NEAR(found[0].Get_Area(), 5e4, 0.015 * 5e4) << strategy << " " << points;
     }
   }
 }
@@ -250,7 +261,6 @@ Parameter RandomParameter(std::mt19937& random, int strategy) {
 }
 
 TEST(EventPeakFinder, AnyTraceGivesOrderedEventsAndNumbers) {
-  const ScratchFolder forTheNodesOfHulls;
   std::mt19937 random;
   for (int trial = 0; trial < 3000 && !HasFailure(); ++trial) {
     const int strategy = 1 + trial % 3;

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "qtx/chromatography/ChromPeakFinderParameter.h"
-#include "qtx/filters/FilterBase.h"
+#include "qtx/filters/internal/baselines/HullBaseLine.h"
 #include "qtx/peakfinding/Area.h"
 
 namespace ZELM::QTX::internal {
@@ -30,7 +30,7 @@ struct FinderRules {
   enum class FinalNoise { kSlidingOrHalvorn, kByType, kByTypeForArraysOnly } finalNoise;
 
   // The baseline onto which starts and ends are moved, if they are.
-  std::optional<CFilterBase::E_FilterMode> hull;
+  std::optional<HullBaseLine::Generation> hull;
   bool limitsRegressionMoves;
 
   CArea::ENUM_STRATEGY area;
@@ -54,7 +54,7 @@ inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefor
 inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kSliding,
                                       .finalNoise = FinderRules::FinalNoise::kByType,
-                                      .hull = CFilterBase::CONVEX_HULL_V2_BASELINE,
+                                      .hull = HullBaseLine::Generation::kSecond,
                                       .limitsRegressionMoves = false,
                                       .area = CArea::SPLINE,
                                       .knowsFACMode = true,
@@ -64,7 +64,7 @@ inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart
 inline constexpr FinderRules kRulesV3{.apex = FinderRules::Apex::kHighestSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kThirdDifferences,
                                       .finalNoise = FinderRules::FinalNoise::kByTypeForArraysOnly,
-                                      .hull = CFilterBase::CONVEX_HULL_V3_BASELINE,
+                                      .hull = HullBaseLine::Generation::kThird,
                                       .limitsRegressionMoves = true,
                                       .area = CArea::POINT_CELLS,
                                       .knowsFACMode = true,

@@ -5,7 +5,6 @@
 #include <functional>
 #include <numeric>
 
-#include "qtx/filters/BaseLineParameter.h"
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX::internal {
@@ -74,7 +73,7 @@ void PeakBorders::SplitAtDeepValleys() {
       split.push_back(start);
     }
   }
-  m_events.swap(split);
+  m_events = split;
 }
 
 // The mean duration of the widest peaks: of ten, or of a quarter of many.
@@ -199,21 +198,19 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
   MergeEndsAndStarts(segment, PointsOfPeak(segment, kPartOfWidth));
 }
 
+// Where no hull can be drawn, the baseline is the noise above zero.
 void PeakBorders::SubtractHull(const Segment& segment) {
-  const CFilterBase::E_FilterMode mode = *m_settings.rules.hull;
-  const auto subtract = [&](auto hull) {
-    hull.Set_StartMass(m_trace.times[segment.points.first]);
-    hull.Set_EndMass(m_trace.times[segment.points.last]);
-    hull.Set_PositiveValuesOnly(false);
-    hull.Set_LowerDistanceLimit(2.0 * segment.peakWidth);
-    int error;  // where no hull can be drawn, the baseline is the noise above zero
-    CFilterBase(mode, hull, error).Filter(&m_trace.times, &m_baseline, error);
-  };
-  if (mode == CFilterBase::CONVEX_HULL_V2_BASELINE) {
-    subtract(CConvexHullV2BaseLineParameter());
-  } else {
-    subtract(CConvexHullV3BaseLineParameter());
-  }
+  constexpr double kPeaksBetweenNodes = 2.0;
+  const auto [first, last] = segment.points;
+  if (first == last) return;
+  // A node that is forced into a stretch as short as a peak lands on that peak, and lifts the
+  // baseline with it.
+  const std::int64_t longest = std::max(m_trace.Size() / HullBaseLine::kFewestSegments,
+                                        PointsOfPeak(segment, kPeaksBetweenNodes));
+  m_buffers.hull.Subtract(m_trace.times, m_baseline,
+                          {static_cast<int>(first), static_cast<int>(last - 1)},
+                          {*m_settings.rules.hull, static_cast<int>(longest),
+                           kPeaksBetweenNodes * segment.peakWidth});
 }
 
 // A border goes from the flank outward until lines through a third of a peak are as level as noise

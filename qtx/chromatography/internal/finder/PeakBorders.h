@@ -19,6 +19,7 @@ class PeakBorders {
     std::vector<double> spans;
     Events events;
     LocalSlopes lines;
+    HullBaseLine hull;
   };
 
   // The events form whole groups.

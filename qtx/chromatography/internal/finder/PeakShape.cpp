@@ -7,10 +7,12 @@
 #include "qtx/chromatography/internal/finder/FinderRules.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/peakfinding/internal/ProfileSkewness.h"
+#include "qtx/peakfinding/internal/SplineArea.h"
 
 namespace ZELM::QTX::internal {
 
-double PeakShape::Area(CArea::ENUM_STRATEGY strategy) const {
+double PeakShape::Area(CArea::ENUM_STRATEGY strategy) {
+  if (strategy == CArea::SPLINE) return SplineArea(m_times, m_heights, m_scratch);
   double area;
   int error;
   CArea(strategy).IntegrateOverMass(area, &m_times, &m_heights, 0,

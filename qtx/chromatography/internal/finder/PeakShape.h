@@ -33,7 +33,7 @@ class PeakShape {
   std::int64_t Top() const { return m_first + m_top; }
   double Height() const { return m_heights[m_top]; }
 
-  double Area(CArea::ENUM_STRATEGY strategy) const;
+  double Area(CArea::ENUM_STRATEGY strategy);
   double Skewness(std::int64_t apex) const;
   // Looks no farther than the limits. A side that is still above half the height there is continued
   // as a Gaussian, and one that has not fallen at all mirrors the other.
@@ -50,6 +50,7 @@ class PeakShape {
   std::int64_t m_top = 0;
   std::vector<double> m_times;
   std::vector<double> m_heights;
+  std::vector<double> m_scratch;
 };
 
 }  // namespace ZELM::QTX::internal

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 
-#include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/noise/HistogramNoise.h"
 
 namespace ZELM::QTX::internal {
@@ -27,23 +26,11 @@ double SlidingNoise(CSldBaseLineImp& sliding, std::vector<double>& residuals, Po
 }
 
 // Half of what the estimate for ion traps finds in the third derivative.
-double HalvornNoise(Chromatogram& trace, std::int64_t smoothingWidth,
+double HalvornNoise(IonTrapNoise& estimator, const Chromatogram& trace, std::int64_t smoothingWidth,
                     bool isLimitedToTwoBins = true) {
-  CHalvornHistBaseLineParameter settings;
-  settings.Set_CurrentDerivative(0);
-  settings.Set_Derivative(3);
-  settings.Set_SmoothingWidth(static_cast<int>(smoothingWidth));
-  settings.Set_Maximal2HistogramBins(isLimitedToTwoBins);
-
-  int error;  // it takes any intensities
-  CHalvornHistBaseLineImp filter;
-  filter.SetParameter(settings, error);
-  filter.Filter(&trace.times, &trace.intensities, error);
-  CBaseLineResult result;
-  filter.GetResult(result, error);
-  double noise = 0.0;
-  result.Get_Noise(noise);
-  return 0.5 * noise;
+  constexpr int kOrder = 3;
+  const int width = std::max(static_cast<int>(smoothingWidth), 1);
+  return 0.5 * estimator.Estimate(trace.intensities, 0, kOrder, width, isLimitedToTwoBins);
 }
 
 double MeanOverTime(const CFunction& noise, const Chromatogram& trace, PointRange range) {
@@ -162,7 +149,7 @@ bool RunningNoise::UpdateAtOnce(const FinderSettings& settings, Chromatogram& tr
   const bool isForIonTrap = settings.parameter.Get_UseHalvornHistNoise();
   if (isForIonTrap && !settings.noise) {
     const std::int64_t width = std::min(settings.smoothingWidth, trace.Size());
-    std::ranges::fill(m_noise, HalvornNoise(trace, width));
+    std::ranges::fill(m_noise, HalvornNoise(m_ionTrap, trace, width));
     return true;
   }
   const std::size_t from = trace.SegmentOf(isForIonTrap ? m_lastFinal : firstNew);
@@ -200,30 +187,26 @@ double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& t
   return m_smallestIntensity;
 }
 
-namespace {
-
 // The noise in what a parabola over five points takes away.
-int EstimateFromResiduals(const FinderSettings& settings, Parameter::ENUM_NOISE_TYPE type,
+int FinalNoise::EstimateFromResiduals(const FinderSettings& settings, Parameter::ENUM_NOISE_TYPE type,
                           const Chromatogram& trace, std::vector<double>& noise) {
-  ParabolaFilter smoothing(ParabolaFilter::Output::kValue, 2);
-  std::vector<double> residuals(trace.Size());
-  CSldBaseLineImp sliding;
+  m_residuals.resize(trace.Size());
   int error = CQTXError::QTX_OK;
   for (std::size_t segment = 0; segment <= trace.LastSegment(); ++segment) {
     const PointRange range = trace.Points(segment);
-    smoothing.Apply(trace.intensities, residuals, range.first, range.first, range.last);
+    m_smoothing.Apply(trace.intensities, m_residuals, range.first, range.first, range.last);
     for (std::int64_t i = range.first; i <= range.last; ++i) {
-      residuals[i] = trace.intensities[i] - residuals[i];
+      m_residuals[i] = trace.intensities[i] - m_residuals[i];
     }
     double estimate = 0.0;
     if (type == Parameter::NOISE_SLIDING) {
-      sliding.SetParameter(SlidingSettings(settings), error);
-      estimate = SlidingNoise(sliding, residuals, range);
+      m_sliding.SetParameter(SlidingSettings(settings), error);
+      estimate = SlidingNoise(m_sliding, m_residuals, range);
     } else {
       constexpr unsigned int kMostSegments = 100;
       CFunction overTime;
       error = CHistogramNoise().CalculateNoise(
-          trace.times, residuals, trace.times[range.first], trace.times[range.last], false,
+          trace.times, m_residuals, trace.times[range.first], trace.times[range.last], false,
           kMostSegments, settings.minimalNoise.value_or(0.0), estimate, overTime);
     }
     noise[segment] = settings.AtLeastMinimal(estimate);
@@ -232,9 +215,7 @@ int EstimateFromResiduals(const FinderSettings& settings, Parameter::ENUM_NOISE_
   return error;
 }
 
-}  // namespace
-
-int EstimateFinalNoise(const FinderSettings& settings, Chromatogram& trace,
+int FinalNoise::Estimate(const FinderSettings& settings, const Chromatogram& trace,
                        std::vector<double>& noise) {
   noise.assign(trace.SegmentCount(), 0.0);
   Parameter::ENUM_NOISE_TYPE type = settings.parameter.Get_NoiseType();
@@ -246,7 +227,7 @@ int EstimateFinalNoise(const FinderSettings& settings, Chromatogram& trace,
     return EstimateFromResiduals(settings, type, trace, noise);
   }
   const bool isLimitedToTwoBins = type != Parameter::NOISE_HALVORN_HIST_WIDE;
-  std::ranges::fill(noise, settings.AtLeastMinimal(HalvornNoise(trace, 1, isLimitedToTwoBins)));
+  std::ranges::fill(noise, settings.AtLeastMinimal(HalvornNoise(m_ionTrap, trace, 1, isLimitedToTwoBins)));
   return CQTXError::QTX_OK;
 }
 

@@ -4,6 +4,7 @@
 
 #include "qtx/chromatography/internal/finder/Chromatogram.h"
 #include "qtx/chromatography/internal/finder/FinderRules.h"
+#include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/filters/internal/baselines/SldBaseLineImp.h"
 
 namespace ZELM::QTX::internal {
@@ -52,14 +53,27 @@ class RunningNoise {
   std::vector<double> m_noise;
   std::int64_t m_lastFinal = 0;  // at the update before
   CSldBaseLineImp m_sliding;
+  IonTrapNoise m_ionTrap;
   ThirdDifferenceNoise m_differences;
   PointRange m_guessedFrom{-1, -1};
   double m_smallestIntensity = kUnknown;  // above zero, among those points
 };
 
 // The noise of every segment of a whole trace, by the type that the settings and the rules name.
-// Gives the code of the estimator.
-int EstimateFinalNoise(const FinderSettings& settings, Chromatogram& trace,
-                       std::vector<double>& noise);
+class FinalNoise {
+ public:
+  // Gives the code of the estimator.
+  int Estimate(const FinderSettings& settings, const Chromatogram& trace, std::vector<double>& noise);
+
+ private:
+  int EstimateFromResiduals(const FinderSettings& settings,
+                            CChromPeakFinderParameter::ENUM_NOISE_TYPE type,
+                            const Chromatogram& trace, std::vector<double>& noise);
+
+  ParabolaFilter m_smoothing{ParabolaFilter::Output::kValue, 2};
+  std::vector<double> m_residuals;
+  CSldBaseLineImp m_sliding;
+  IonTrapNoise m_ionTrap;
+};
 
 }  // namespace ZELM::QTX::internal

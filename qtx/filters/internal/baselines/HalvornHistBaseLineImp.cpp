@@ -7,8 +7,6 @@
 #include <limits>
 #include <span>
 
-#include "qtx/filters/internal/smoothing/SavitskyGolayDerivativeImp.h"
-
 namespace ZELM::QTX {
 
 using namespace internal;
@@ -22,10 +20,12 @@ using Counts = std::array<std::int64_t, kBins>;
 // How many magnitudes lie in each third of a decade from 1 on. The first bin holds all smaller ones
 // as well, the last one all larger.
 Counts CountMagnitudes(std::span<const double> values, double factor) {
-  std::array<double, kBins + 1> edges;
-  for (int k = 0; k < kBins; ++k) edges[k] = std::pow(10.0, k / kBinsPerDecade);
-  edges[0] = 0.0;
-  edges[kBins] = std::numeric_limits<double>::infinity();
+  static const auto edges = [] {
+    std::array<double, kBins + 1> all{};
+    for (int k = 1; k < kBins; ++k) all[k] = std::pow(10.0, k / kBinsPerDecade);
+    all[kBins] = std::numeric_limits<double>::infinity();
+    return all;
+  }();
 
   Counts counts{};
   int bin = 0;  // neighbours tend to lie in the same one
@@ -74,6 +74,23 @@ double RootMeanSquareWithin(std::span<const double> values, double threshold) {
 
 }  // namespace
 
+double internal::IonTrapNoise::Estimate(std::span<const double> signal, int currentOrder, int order,
+                                        int width, bool isLimitedToTwoBins) {
+  m_derivative.assign(signal.begin(), signal.end());
+  if (width != m_slopes.HalfWidth()) m_slopes = {ParabolaFilter::Output::kSlope, width};
+  // A signal that is too short stays as it is.
+  for (; currentOrder < order && std::ssize(signal) >= width; ++currentOrder) {
+    m_slopes.Apply(m_derivative);
+  }
+
+  // Derivatives shrink with the width over which they are taken.
+  const double scale = std::pow(width, order);
+  const double threshold =
+      UpperHalfMaximum(CountMagnitudes(m_derivative, scale), isLimitedToTwoBins) / scale;
+  constexpr double kNoiseOfDeviation = 5.0;
+  return kNoiseOfDeviation * scale * RootMeanSquareWithin(m_derivative, threshold);
+}
+
 void CHalvornHistBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y,
                                      int& error) {
   error = y != nullptr ? CQTXError::QTX_OK : CQTXError::FILTER_NOTINIT;
@@ -85,21 +102,7 @@ void CHalvornHistBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<dou
   const int width = std::max(
       SettingOr(m_parameter, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth), 1);
 
-  std::vector<double> signal = *y;
-  CSGDerivativeParameter settings;
-  settings.Set_SmoothingWidth(width);
-  CSavitskyGolayDerivativeImp derivative;
-  int status;  // a signal that is too short stays as it is
-  derivative.SetParameter(settings, status);
-  for (; currentOrder < order; ++currentOrder) derivative.Filter(nullptr, &signal, status);
-
-  // Derivatives shrink with the width over which they are taken.
-  const double scale = std::pow(width, order);
-  const double threshold =
-      UpperHalfMaximum(CountMagnitudes(signal, scale), m_parameter.Get_Maximal2HistogramBins()) /
-      scale;
-  constexpr double kNoiseOfDeviation = 5.0;
-  double noise = kNoiseOfDeviation * scale * RootMeanSquareWithin(signal, threshold);
+  double noise = internal::IonTrapNoise().Estimate(*y, currentOrder, order, width, m_parameter.Get_Maximal2HistogramBins());
   double floor = 0.0;
   if (m_parameter.Get_HalvornAnalyticalNoise(floor)) noise = std::max(noise, floor);
   if (m_parameter.Get_HalvornElectronicNoise(floor)) noise = std::max(noise, floor);

@@ -1,10 +1,30 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
+#include "qtx/filters/internal/smoothing/ParabolaFilter.h"
 
 namespace ZELM::QTX {
+
+namespace internal {
+
+// The estimate of the filter below without its floors, for one signal after the other in the same
+// memory.
+class IonTrapNoise {
+ public:
+  // The signal is a derivative of the current order, and is taken on to the other order over
+  // `width` points on either side.
+  double Estimate(std::span<const double> signal, int currentOrder, int order, int width,
+                  bool isLimitedToTwoBins);
+
+ private:
+  ParabolaFilter m_slopes{ParabolaFilter::Output::kSlope, 1};
+  std::vector<double> m_derivative;
+};
+
+}  // namespace internal
 
 // Finds the noise level of ion-trap spectra and leaves the signal as it is. A histogram of the
 // logarithms tells noise from peaks in a derivative of the signal; the noise is five times the root

@@ -15,8 +15,9 @@ class BlockMinima {
  public:
   static constexpr int kSize = 64;
 
-  explicit BlockMinima(std::span<const double> signal) : m_signal(signal) {
+  BlockMinima(std::span<const double> signal, std::vector<int>& memory) : m_signal(signal), m_places(memory) {
     const int size = static_cast<int>(signal.size());
+    m_places.clear();
     m_places.reserve(size / kSize + 1);
     for (int first = 0; first < size; first += kSize) {
       const double* block = &signal[first];
@@ -36,7 +37,7 @@ class BlockMinima {
   }
 
   std::span<const double> m_signal;
-  std::vector<int> m_places;
+  std::vector<int>& m_places;
 };
 
 // The lower convex hulls that begin at each point of a signal and end at its last one. Of several
@@ -46,8 +47,11 @@ class BlockMinima {
 // of them together take linear time.
 class LowerHulls {
  public:
-  explicit LowerHulls(std::span<const double> signal)
-      : m_signal(signal), m_points{{static_cast<int>(signal.size()) - 1, 0}} {}
+  using Point = HullMemory::Point;
+
+  LowerHulls(std::span<const double> signal, std::vector<Point>& memory) : m_signal(signal), m_points(memory) {
+    m_points.assign(1, {static_cast<int>(signal.size()) - 1, 0});
+  }
 
   // Points come from right to left. Those that are left out lie on no hull.
   void Add(int place) {
@@ -74,20 +78,16 @@ class LowerHulls {
   }
 
  private:
-  struct Point {
-    int place;
-    int next;  // its index here
-  };
   std::span<const double> m_signal;
-  std::vector<Point> m_points;
+  std::vector<Point>& m_points;
   int m_current = 0;
 };
 
 // Whether points of a block can lie on the lower hull of the whole signal: not when all are above
 // the hull of the minima.
-std::vector<bool> FindBlocksOnHull(std::span<const double> signal, const BlockMinima& minima) {
+const std::vector<bool>& FindBlocksOnHull(std::span<const double> signal, const BlockMinima& minima, HullMemory& memory) {
   const int last = static_cast<int>(signal.size()) - 1;
-  LowerHulls hulls(signal);
+  LowerHulls hulls(signal, memory.points);
   for (int block = minima.Count() - 1; block >= 0; --block) {
     if (minima.Place(block) < last) hulls.Add(minima.Place(block));
   }
@@ -101,7 +101,8 @@ std::vector<bool> FindBlocksOnHull(std::span<const double> signal, const BlockMi
     }
     return signal[left] + (signal[right] - signal[left]) / (right - left) * (place - left);
   };
-  std::vector<bool> isOnHull(minima.Count());
+  std::vector<bool>& isOnHull = memory.isBlockOnHull;
+  isOnHull.resize(minima.Count());
   double before = signal[0];
   for (int block = 0; block < minima.Count(); ++block) {
     constexpr double kRounding = 1e-9;
@@ -114,13 +115,13 @@ std::vector<bool> FindBlocksOnHull(std::span<const double> signal, const BlockMi
   return isOnHull;
 }
 
-LowerHulls FindLowerHulls(std::span<const double> signal, const BlockMinima& minima) {
-  const std::vector<bool> isOnHull = FindBlocksOnHull(signal, minima);
+LowerHulls FindLowerHulls(std::span<const double> signal, const BlockMinima& minima, HullMemory& memory) {
+  const std::vector<bool>& isOnHull = FindBlocksOnHull(signal, minima, memory);
   // Behind zeros that are skipped a hull of its own begins, unless nothing lies below them.
   bool hasNegative = false;
   for (int block = 0; block < minima.Count(); ++block) hasNegative |= minima.Value(block) < 0.0;
 
-  LowerHulls hulls(signal);
+  LowerHulls hulls(signal, memory.points);
   int end = static_cast<int>(signal.size()) - 1;
   for (int block = minima.Count() - 1; block >= 0; --block) {
     const int first = block * BlockMinima::kSize;
@@ -154,15 +155,16 @@ struct Arch {
 
 class HullNodeSearch {
  public:
-  HullNodeSearch(std::span<const double> signal, const HullNodeRules& rules)
-      : m_signal(signal), m_rules(rules), m_minima(signal) {}
+  HullNodeSearch(std::span<const double> signal, const HullNodeRules& rules, HullMemory& memory)
+      : m_signal(signal), m_rules(rules), m_memory(memory), m_minima(signal, memory.blockMinima) {}
 
-  std::vector<int> Run() {
+  const std::vector<int>& Run() {
     // A first step this long leaves a node at the start; a last point that is this close to the
     // step before is left out.
     constexpr int kLongStep = 11;
     const int last = static_cast<int>(m_signal.size()) - 1;
-    LowerHulls hulls = FindLowerHulls(m_signal, m_minima);
+    LowerHulls hulls = FindLowerHulls(m_signal, m_minima, m_memory);
+    m_nodes.clear();
     int before = last + 1;
     for (int place = 0; place < last;) {
       const int start = SkipZeros(place, last);
@@ -173,13 +175,11 @@ class HullNodeSearch {
       before = place;
       place = end;
     }
-    return std::move(m_nodes);
+    return m_nodes;
   }
 
  private:
-  struct Segment {
-    int start, end;
-  };
+  using Segment = HullMemory::Segment;
   struct Node {
     int place;
     double depth;
@@ -274,17 +274,19 @@ class HullNodeSearch {
 
   std::span<const double> m_signal;
   const HullNodeRules& m_rules;
+  HullMemory& m_memory;
   BlockMinima m_minima;
-  std::vector<int> m_nodes;
-  std::vector<Segment> m_segments;  // still to be divided, the next one at the back
+  std::vector<int>& m_nodes = m_memory.nodes;
+  std::vector<Segment>& m_segments = m_memory.segments;  // still to be divided, the next one last
 };
 
 // Values that change, with a fast search for the first one below a limit.
 class SearchableValues {
  public:
   template <class ValueAt>
-  SearchableValues(std::size_t size, const ValueAt& valueAt)
-      : m_leaves(std::bit_ceil(size + 1)), m_minima(2 * m_leaves, kInfinity) {
+  SearchableValues(std::size_t size, const ValueAt& valueAt, std::vector<double>& memory)
+      : m_leaves(std::bit_ceil(size + 1)), m_minima(memory) {
+    m_minima.assign(2 * m_leaves, kInfinity);
     for (std::size_t i = 0; i < size; ++i) m_minima[m_leaves + i] = valueAt(i);
     for (std::size_t i = m_leaves - 1; i > 0; --i) {
       m_minima[i] = std::min(m_minima[2 * i], m_minima[2 * i + 1]);
@@ -313,7 +315,7 @@ class SearchableValues {
 
  private:
   std::size_t m_leaves;
-  std::vector<double> m_minima;  // a binary tree: the children of i are 2 i and 2 i + 1
+  std::vector<double>& m_minima;  // a binary tree: the children of i are 2 i and 2 i + 1
 };
 
 }  // namespace
@@ -322,17 +324,20 @@ int HullNodeRules::ArchWidth(double flatness) {
   return static_cast<int>(1200.0 * std::pow(flatness, 7) + 3.5);
 }
 
-std::vector<int> FindHullNodes(std::span<const double> signal, const HullNodeRules& rules) {
-  return HullNodeSearch(signal, rules).Run();
+const std::vector<int>& FindHullNodes(std::span<const double> signal, const HullNodeRules& rules, HullMemory& memory) {
+  return HullNodeSearch(signal, rules, memory).Run();
 }
 
 void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double distance,
-                    double tolerance) {
+                    double tolerance, HullMemory& memory) {
   if (x.size() < 2) return;
   // The distance of every node from the next one, which is not its neighbour in x and y once those
   // between have been joined to it.
   const std::size_t size = x.size();
-  std::vector<std::size_t> previous(size), next(size);
+  std::vector<std::size_t>& previous = memory.previous;
+  std::vector<std::size_t>& next = memory.next;
+  previous.resize(size);
+  next.resize(size);
   for (std::size_t i = 0; i < size; ++i) {
     previous[i] = i == 0 ? 0 : i - 1;
     next[i] = i + 1;
@@ -341,11 +346,11 @@ void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double dista
     const double toNext = next[i] < size ? x[next[i]] - x[i] : kInfinity;
     return std::isnan(toNext) ? kInfinity : toNext;
   };
-  SearchableValues distances(size, distanceAt);
+  SearchableValues distances(size, distanceAt, memory.distances);
 
   // A walk from the left, each time with the nodes whose distance was the least so far. Joining two
   // nodes changes nothing before them, so that the walk goes on from there.
-  std::vector<std::size_t> closest;
+  std::vector<std::size_t>& closest = memory.closest;  // empty between calls
   for (std::size_t from = 0;;) {
     const double least = closest.empty() ? distance : distances[closest.back()];
     if (const auto closer = distances.FirstBelow(tolerance * least, from)) {

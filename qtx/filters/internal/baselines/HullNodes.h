@@ -17,18 +17,37 @@ struct HullNodeRules {
   std::optional<int> longestSegment{};
 };
 
+// What the two functions below work in. Callers with many signals keep it, and save its allocation.
+struct HullMemory {
+  struct Point {
+    int place;
+    int next;  // its index among the points
+  };
+  struct Segment {
+    int start, end;
+  };
+
+  std::vector<int> blockMinima, nodes;
+  std::vector<bool> isBlockOnHull;
+  std::vector<Point> points;
+  std::vector<Segment> segments;
+  std::vector<std::size_t> previous, next, closest;
+  std::vector<double> distances;
+};
+
 // The places of the nodes through which a baseline runs beneath a signal of finite values. They are
 // the points of its lower convex hull. Between two of them an arch rises over their chord: the
 // point that lies deepest below it is a node as well and divides the segment, and so on. A run of
 // zeros has nodes at its ends alone.
 //
-// Every node comes before those of the segments that it divides, the left one first.
-std::vector<int> FindHullNodes(std::span<const double> signal, const HullNodeRules& rules);
+// Every node comes before those of the segments that it divides, the left one first. The list lies in
+// the memory.
+const std::vector<int>& FindHullNodes(std::span<const double> signal, const HullNodeRules& rules, HullMemory& memory);
 
 // Joins the two nodes with the least distance in x to their mean, over and over, until none are
 // closer than the given distance. Of equal distances the first counts, and equal are all that do
 // not lie below `tolerance` times another.
 void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double distance,
-                    double tolerance);
+                    double tolerance, HullMemory& memory);
 
 }  // namespace ZELM::QTX::internal

@@ -11,6 +11,8 @@ using namespace internal;
 
 namespace {
 
+HullMemory memory;  // whatever the search before has left in it
+
 using Signal = std::vector<double>;
 
 // The definition of the nodes, word for word: every slope and every depth is tried.
@@ -98,7 +100,7 @@ class BruteForce {
 };
 
 std::vector<int> SortedNodes(const Signal& signal, const HullNodeRules& rules) {
-  std::vector<int> nodes = FindHullNodes(signal, rules);
+  std::vector<int> nodes = FindHullNodes(signal, rules, memory);
   std::ranges::sort(nodes);
   return nodes;
 }
@@ -133,8 +135,8 @@ TEST(HullNodes, AreFoundInMillionsOfPoints) {
   const auto countNodes = [](auto height) {
     Signal signal(kSize);
     for (int i = 0; i < kSize; ++i) signal[i] = height(static_cast<double>(i));
-    const std::size_t count = FindHullNodes(signal, {}).size();
-    EXPECT_EQ(FindHullNodes(signal, {255, kSize / 8}).size(), count);
+    const std::size_t count = FindHullNodes(signal, {}, memory).size();
+    EXPECT_EQ(FindHullNodes(signal, {255, kSize / 8}, memory).size(), count);
     return count;
   };
   EXPECT_EQ(countNodes([](double) { return 5.0; }), kSize - 2);
@@ -173,7 +175,7 @@ TEST(HullNodes, CloseOnesAreJoined) {
     if (run % 5 == 0 && !x.empty()) x.back() -= 3.0;  // out of order
     for (const double tolerance : {1.0, 0.99999999}) {
       Signal joinedX = x, joinedY = y, expectedX = x, expectedY = y;
-      JoinCloseNodes(joinedX, joinedY, 3.0, tolerance);
+      JoinCloseNodes(joinedX, joinedY, 3.0, tolerance, memory);
       JoinOneByOne(expectedX, expectedY, 3.0, tolerance);
       EXPECT_EQ(joinedX, expectedX);
       EXPECT_EQ(joinedY, expectedY);
@@ -181,9 +183,9 @@ TEST(HullNodes, CloseOnesAreJoined) {
   }
   // A distance that equals the limit but for the tolerance is no reason to join.
   Signal x{0.0, 0.999999995}, y{1.0, 2.0};
-  JoinCloseNodes(x, y, 1.0, 0.99999999);
+  JoinCloseNodes(x, y, 1.0, 0.99999999, memory);
   EXPECT_EQ(x.size(), 2);
-  JoinCloseNodes(x, y, 1.0, 1.0);
+  JoinCloseNodes(x, y, 1.0, 1.0, memory);
   EXPECT_EQ(y, Signal{1.5});
 }
 

@@ -104,8 +104,8 @@ void CSldBaseLineImp::Reset(int& error) {
 
 // Estimates the average and the noise from the first values unless the settings give them.
 void CSldBaseLineImp::Start(std::span<const double> firstValues) {
-  const std::vector<double> values(firstValues.begin(), firstValues.end());
-  const auto size = static_cast<int>(values.size());
+  m_firstValues.assign(firstValues.begin(), firstValues.end());
+  const auto size = static_cast<int>(firstValues.size());
   m_run = {};
   m_run.noiseToZero = SettingOr(m_parameter, &CSlidingBaseLineParameter::Get_NoiseToZero,
                                 CSlidingBaseLineParameter::kDefaultNoiseToZero);
@@ -114,11 +114,11 @@ void CSldBaseLineImp::Start(std::span<const double> firstValues) {
   if (m_run.isWidthGiven) SetAveragingWidth(width);
 
   double median, noise;
-  CMedianNoiseEstimator().MedianNoiseEst(values, size, median, noise);
+  m_medianNoise.Estimate(m_firstValues, size, median, noise);
   m_run.average = median;
   m_parameter.Get_GuessedAverage(m_run.average);
   if (!m_parameter.Get_GuessedNoise(m_run.noiseUnit)) {
-    CDistributions().NoiseFromLaggedDifferences(values, 0, size, 1, 1.0, 1.5, m_run.noiseUnit);
+    CDistributions().NoiseFromLaggedDifferences(m_firstValues, 0, size, 1, 1.0, 1.5, m_run.noiseUnit);
     if (m_run.noiseUnit == 0.0) m_run.noiseUnit = noise;
   }
   m_result.Set_GuessedNoise(m_run.noiseUnit);

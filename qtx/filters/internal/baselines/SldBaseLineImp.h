@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
+#include "qtx/numerics/internal/MedianNoise.h"
 
 namespace ZELM::QTX {
 
@@ -77,6 +78,9 @@ class CSldBaseLineImp
   void SetAveragingWidth(double width);
 
   Run m_run;
+  // Memory for the start of a run.
+  std::vector<double> m_firstValues;
+  internal::MedianNoise m_medianNoise;
 };
 
 }  // namespace ZELM::QTX

@@ -60,6 +60,15 @@ struct SplineCurve {
   }
 };
 
+// What CSpline::xy_spline calculates, in the memory of the caller: both outputs have a place for
+// each of the nodes, of which there are two or more.
+void SplineSecondDerivatives(std::span<const double> x, std::span<const double> y,
+                             double firstSlope, double lastSlope,
+                             std::span<double> secondDerivatives, std::span<double> scratch);
+
+// Likewise what CAkima::CalcAkimaDerivatives calculates, for any number of nodes.
+void AkimaSlopes(std::span<const double> x, std::span<const double> y, std::span<double> slopes);
+
 // The cubic Hermite curve through the nodes (x, y) with the given slopes. Beyond three or more
 // nodes it keeps the end values; two nodes give a straight line, one a constant, none 0.
 struct HermiteCurve {
