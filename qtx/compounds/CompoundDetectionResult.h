@@ -204,9 +204,9 @@ class CCompoundDetectionResult {
   void Add_Compound(const CCompound& compound) { m_compounds.push_back(compound); }
   const std::list<CCompound>& Get_Compounds() const { return m_compounds; }
 
-  // The document lacks the polarities, and of the isotopes the numbers of their traces and their
-  // peaks in the spectrum. Monoisotopic masses that are read back are the mean masses of whole
-  // traces.
+  // The document lacks the numbers of the isotopes' traces and their peaks in the spectrum, so that
+  // monoisotopic masses that are read back are the mean masses of whole traces. Charge states that
+  // come without a polarity are positive.
   void GetAsXML(std::string& document) const;
 
  private:

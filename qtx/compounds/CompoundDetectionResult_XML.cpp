@@ -19,6 +19,7 @@ constexpr const char* kMonoIsotopicIndex = "IDX_MONOISOTOPIC_PEAK";
 constexpr const char* kDistance = "DISTANCE_ISOTOPES";
 constexpr const char* kCharge = "CHARGE";
 constexpr const char* kHighestIndex = "HIGHEST_PEAK";
+constexpr const char* kPolarity = "POLARITY";
 
 template <class Write>
 void WriteChild(CMarkupSTL& xml, const char* tag, Write write) {
@@ -70,6 +71,8 @@ void CCompoundChargeState::GetAsXML(CMarkupSTL& xml) const {
     AddXmlNumber(xml, kDistance, Get_DistanceOfIsotopes());
     AddXmlNumber(xml, kCharge, m_charge);
     AddXmlNumber(xml, kHighestIndex, static_cast<unsigned int>(m_highestIndex));
+    // Last, and only where it is needed: readers that don't know the element pass over it.
+    if (m_polarity != 1) AddXmlNumber(xml, kPolarity, static_cast<unsigned int>(m_polarity));
   });
 }
 
@@ -83,6 +86,7 @@ CCompoundChargeState::CCompoundChargeState(CMarkupSTL& xml, CQTXError::ERRORCODE
   if (unsigned int index; ReadXmlNumber(xml, kHighestIndex, index)) {
     m_highestIndex = static_cast<int>(index);
   }
+  if (unsigned int sign; ReadXmlNumber(xml, kPolarity, sign)) m_polarity = static_cast<int>(sign);
 }
 
 void CCompound::GetAsXML(CMarkupSTL& xml) const {

@@ -156,6 +156,13 @@ TEST(CompoundXML, ReadsChildrenInTheOrderOfTheWriterOnly) {
   EXPECT_TRUE(CCompoundDetectionResult(document, error).Get_Compounds().empty());
 }
 
+TEST(CompoundXML, NegativeIonsKeepTheirNeutralMass) {
+  double mass = 0.0;
+  Read(Write(CCompound(Pair(2, -1)))).Get_Compounds().front().Get_MassM(mass);
+  EXPECT_NEAR(mass, 1002.01455, 1e-5);
+  EXPECT_THAT(Write(CCompound(Pair(2, 1))), testing::Not(testing::HasSubstr("POLARITY")));
+}
+
 TEST(CompoundXML, AnswersAsBeforeAndSurvivesAnyDamage) {
   CCompound compound(Pair(2, 1));
   Add(compound, Isotope(999.0, 20.0, 1.0), 1);

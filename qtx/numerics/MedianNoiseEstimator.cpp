@@ -27,7 +27,8 @@ int CMedianNoiseEstimator::MedianNoiseEst(const std::vector<double>& values, int
   return CQTXError::QTX_OK;
 }
 
-void MedianNoise::Estimate(const std::vector<double>& values, int n, double& median, double& noise) {
+void MedianNoise::Estimate(const std::vector<double>& values, int n, double& median,
+                           double& noise) {
   const auto estimateWithin = [&](double lo, double hi) {
     unsigned int count = 0;
     CMedianNoiseEstimator().SelectWithinBounds(values, n, m_selected, count, lo, hi);

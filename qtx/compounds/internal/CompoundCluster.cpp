@@ -11,10 +11,7 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
-void CCompoundCluster::ClearMarks() {
-  m_chargeMark = m_clusterID = 0;
-  m_pruning = Pruning::kUnneeded;
-}
+void CCompoundCluster::ClearMarks() { m_chargeMark = m_clusterID = 0; }
 
 void CCompoundCluster::Restart(double mass, double intensity, double snRatio,
                                unsigned int spectrumIndex) {

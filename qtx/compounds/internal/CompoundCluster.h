@@ -13,13 +13,6 @@ class CCompoundDetectionInternalImp;
 // A mass trace of compound detection.
 class CCompoundCluster : public internal::MassTrace {
  public:
-  // Whether a closed trace is worth keeping.
-  enum class Pruning {
-    kUnneeded,
-    kPending,  // a trace nearby is still open
-    kKept,     // it has a peak, or lies beside one
-  };
-
   CCompoundCluster() = default;
   CCompoundCluster(double mass, double intensity, double snRatio, unsigned int spectrumIndex) {
     Begin(mass, intensity, snRatio, spectrumIndex);
@@ -32,13 +25,11 @@ class CCompoundCluster : public internal::MassTrace {
   // As the constructors, in the memory of the points before.
   void Restart(double mass, double intensity, double snRatio, unsigned int spectrumIndex);
   void Restart(const tagPeakFinderResult& peak, double snFactor, unsigned int spectrumIndex);
-  // Becomes the points first to last of the source, without peak, marks and number.
+  // Becomes the points first to last of the source, without peak, mark and number.
   void Assign_Range(const CCompoundCluster* source, unsigned int first, unsigned int last);
 
   unsigned int Get_ClusterID() const { return m_clusterID; }
   void Set_ClusterID(unsigned int id) { m_clusterID = id; }
-  Pruning Get_Pruning() const { return m_pruning; }
-  void Set_Pruning(Pruning state) { m_pruning = state; }
 
   // Gives the trace its peak, or describes it by its highest point, or leaves it unevaluated and
   // appends its parts. The strategy extends it for the finder. False when the finder fails or there
@@ -61,7 +52,6 @@ class CCompoundCluster : public internal::MassTrace {
   void ClearMarks();
   double MeanMass(unsigned int first, unsigned int last) const;
 
-  Pruning m_pruning = Pruning::kUnneeded;
   unsigned int m_clusterID = 0;
 };
 

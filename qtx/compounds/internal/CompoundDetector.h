@@ -7,12 +7,25 @@
 #include "qtx/compounds/internal/CompoundDetectionImp.h"
 #include "qtx/compounds/internal/CompoundEditor.h"
 #include "qtx/compounds/internal/OpenTraces.h"
+#include "qtx/compounds/internal/TimeWindow.h"
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/isotopepatterns/RepresentativeIsotopePattern.h"
 
 namespace ZELM::QTX {
 
 namespace internal {
+
+// Where and when a peak elutes.
+struct PeakPlace {
+  double mass;
+  SpectrumRange spectra;
+};
+
+// The traces that have a peak or lie beside one. No evaluation or pruning looks at them again.
+struct KeptTraces {
+  TraceMap traces;
+  std::vector<PeakPlace> peaks;  // in ascending mass
+};
 
 // The working strategy. Each stage has a source of its own, and gives QTX_OK, QTX_USER_ABORT or the
 // code of what has failed. `times` are the retention times of the run.
@@ -47,8 +60,9 @@ class CompoundDetector : public CCompoundDetectionInternalImp {
   // Evaluates the traces that are not yet, and replaces those of several peaks by their parts.
   int DetectChromPeaksInTraces(TraceMap& traces, double minimalNoise, const Times& times,
                                const LongOperation& operation) const;
-  // Removes the traces without a peak that can be no isotope of one, now or later.
-  static int PruneClosedTraces(const Times& times, TraceMap& traces,
+  // Moves the traces that have a peak, or can be an isotope of one, to those that are kept. Of the
+  // others only those stay that lie beside an open trace, which may yet turn out to have a peak.
+  static int PruneClosedTraces(const Times& times, TraceMap& traces, KeptTraces& kept,
                                std::span<const OpenTraces::Entry> open,
                                const LongOperation& operation);
   // Rates all traces against one noise, the median of those that the finder saw.

@@ -99,28 +99,28 @@ class IsotopeChains {
   }
 
   // Marks the traces of the chain with its charge.
-  CCompound MakeCompound() const {
+  CCompound MakeCompound() {
     constexpr double kLeastPartOfHighest = 0.008;
     const Candidate& highest = HighestOfChain();
     const double height = highest.Height();
     SpectrumRange top = highest.width.Spectra(m_times);
     top.last = std::max(top.first, top.last);
 
-    CCompoundChargeState state;
+    CompoundEditor::Clear(m_state);
     for (const Candidate* member : m_chain) {
       CCompoundCluster& trace = *member->trace;
       trace.Define_PeakFinderResult(highest.trace, height, top.first, top.last, m_noise);
       if (IsTaken(*member) || !(member->Height() > kLeastPartOfHighest * height)) continue;
       CompoundEditor::AddIsotope(
-          state, IsotopeOf(trace, m_peak.Contains(member->Peak().Get_RetTime())
-                                      ? member->Peak()
-                                      : trace.Make_ChromPeakFinderResult(
-                                            m_noise, m_times, m_peak.start, m_peak.end)));
+          m_state, IsotopeOf(trace, m_peak.Contains(member->Peak().Get_RetTime())
+                                        ? member->Peak()
+                                        : trace.Make_ChromPeakFinderResult(
+                                              m_noise, m_times, m_peak.start, m_peak.end)));
       trace.Set_ChargeMark(m_charge, m_width.start, m_width.end);
       member->chargeMark = trace.Get_ChargeMark();
     }
-    CompoundEditor::SetPattern(state, m_charge, m_parameter.Get_Polarity(), m_step);
-    return CCompound(state);
+    CompoundEditor::SetPattern(m_state, m_charge, m_parameter.Get_Polarity(), m_step);
+    return CCompound(m_state);
   }
 
   CCompound MakeSingleton(const Candidate& single) const {
@@ -162,8 +162,11 @@ class IsotopeChains {
 
   // The nearest trace toward higher (1) or lower (-1) masses that can be the next isotope.
   const Candidate* Neighbour(const Candidate& last, int direction) {
-    const double widestGap = (m_parameter.Get_IsotopeGaps() + 1.5) * m_step;
-    // Nothing nearer than a step less the tolerance can pass; twice that leaves room for rounding.
+    // Nothing can pass that is nearer than one step less the tolerance, or farther than all steps
+    // with theirs. Twice the tolerance leaves room for rounding.
+    const double mostSteps = m_parameter.Get_IsotopeGaps() + 1.0;
+    const double widestGap =
+        std::min((mostSteps + 0.5) * m_step, mostSteps * (m_step + 2.0 * m_tolerance));
     const double nearest = last.mass + direction * std::max(m_step - 2.0 * m_tolerance, 0.0);
     const std::int64_t own = &last - m_traces.data();
     const std::int64_t below =
@@ -234,6 +237,7 @@ class IsotopeChains {
   double m_step = 0.0, m_tolerance = 0.0;
   TimeWindow m_peak{}, m_width{};
   std::vector<const Candidate*> m_chain;  // in ascending mass
+  CCompoundChargeState m_state;           // under construction
 
   std::vector<double> m_pattern;
   double m_massOfPattern = 0.0;

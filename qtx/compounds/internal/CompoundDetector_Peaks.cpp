@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <memory>
 
@@ -12,17 +13,10 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-using Pruning = CCompoundCluster::Pruning;
 using ChromParameter = CChromPeakFinderParameter;
 
 // Traces nearer in mass than this may be isotopes of each other.
 constexpr double kIsotopeReach = 3.5;
-
-// Where and when a peak elutes.
-struct PeakPlace {
-  double mass;
-  SpectrumRange spectra;
-};
 
 SpectrumRange SpectraOf(const MassTrace& trace) {
   return {trace.Get_FirstSpectrumIndex(), trace.Get_LastSpectrumIndex()};
@@ -113,32 +107,27 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
   return CQTXError::QTX_OK;
 }
 
-int CompoundDetector::PruneClosedTraces(const Times& times, TraceMap& traces,
+int CompoundDetector::PruneClosedTraces(const Times& times, TraceMap& traces, KeptTraces& kept,
                                         std::span<const OpenTraces::Entry> open,
                                         const LongOperation& operation) {
-  std::vector<PeakPlace> peaks;
-  std::vector<TraceMap::iterator> undecided;
+  std::vector<PeakPlace> newPeaks, peaks;
   unsigned int earliest = std::numeric_limits<unsigned int>::max();
-  for (auto entry = traces.begin(); entry != traces.end(); ++entry) {
+  for (const auto& [mass, trace] : traces) {
     if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
-    CCompoundCluster& trace = *entry->second;
-    if (trace.Has_Peak()) {
-      trace.Set_Pruning(Pruning::kKept);
-      peaks.push_back(PlaceOf(entry->first, trace, times));
-    } else if (trace.Get_Pruning() != Pruning::kKept) {
-      undecided.push_back(entry);
-      earliest = std::min(earliest, trace.Get_FirstSpectrumIndex());
-    }
+    if (trace->Has_Peak()) newPeaks.push_back(PlaceOf(mass, *trace, times));
+    earliest = std::min(earliest, trace->Get_FirstSpectrumIndex());
   }
-  std::erase_if(peaks, [earliest](const PeakPlace& peak) { return peak.spectra.last < earliest; });
+  const auto firstNew = kept.peaks.insert(kept.peaks.end(), newPeaks.begin(), newPeaks.end());
+  std::ranges::inplace_merge(kept.peaks, firstNew, {}, &PeakPlace::mass);
+  std::ranges::copy_if(kept.peaks, std::back_inserter(peaks),
+                       [earliest](const PeakPlace& peak) { return peak.spectra.last >= earliest; });
 
-  for (const auto entry : undecided) {
+  for (auto next = traces.begin(); next != traces.end();) {
+    const auto entry = next++;
     const auto& [mass, trace] = *entry;
-    if (LiesBesidePeak(mass, SpectraOf(*trace), peaks)) {
-      trace->Set_Pruning(Pruning::kKept);
-    } else if (LiesBesideOpenTrace(mass, trace->Get_LastSpectrumIndex(), open)) {
-      trace->Set_Pruning(Pruning::kPending);
-    } else {
+    if (trace->Has_Peak() || LiesBesidePeak(mass, SpectraOf(*trace), peaks)) {
+      kept.traces.insert(traces.extract(entry));
+    } else if (!LiesBesideOpenTrace(mass, trace->Get_LastSpectrumIndex(), open)) {
       traces.erase(entry);
     }
   }

@@ -121,14 +121,16 @@ int CompoundDetector::BuildMassTraces(const Run& lines, const Background& backgr
   double evaluated = 0.0;
 
   TraceBuilder builder(m_parameter, *lines, background.get());
+  TraceMap closed;
+  KeptTraces kept;
   const auto evaluate = [&](unsigned int spectrum, double minimalNoise) {
     const double start = spectrum * perSpectrum + evaluated;
     CProgressEvent part = operation.Part(start, start + perEvaluation);
     evaluated += perEvaluation;
     const int error =
-        DetectChromPeaksInTraces(traces, minimalNoise, times, {&part, operation.Request()});
+        DetectChromPeaksInTraces(closed, minimalNoise, times, {&part, operation.Request()});
     if (error != CQTXError::QTX_OK) return error;
-    return PruneClosedTraces(times, traces, builder.Open().All(), operation);
+    return PruneClosedTraces(times, closed, kept, builder.Open().All(), operation);
   };
 
   for (unsigned int i = 0; i < count; ++i) {
@@ -139,10 +141,11 @@ int CompoundDetector::BuildMassTraces(const Run& lines, const Background& backgr
     }
     if (error == CQTXError::QTX_OK) error = builder.AddSpectrum(i, times[i]);
     if (error != CQTXError::QTX_OK) return error;
-    builder.CloseTraces(i, i + 1 == count, traces);
+    builder.CloseTraces(i, i + 1 == count, closed);
   }
   noise = builder.Noise();
   const int error = evaluate(count - 1, noise);
+  traces = std::move(kept.traces);
   if (error == CQTXError::QTX_OK) RecalcSignalToNoise(traces, noise);
   return error;
 }

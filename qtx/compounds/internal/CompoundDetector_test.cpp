@@ -145,14 +145,19 @@ TEST(CompoundDetector, PruningKeepsWhatLiesBesidePeaksAndOpenTraces) {
     traces.emplace(trace->Get_Mass(), trace);
   }
   traces.find(500)->second->Set_FoundPeak(peak);
+  KeptTraces kept;
   const auto prune = [&](const std::vector<OpenTraces::Entry>& open) {
-    CompoundDetector::PruneClosedTraces(Times(50), traces, open, kUnwatched);
-    const auto masses = std::views::keys(traces);
+    CompoundDetector::PruneClosedTraces(Times(50), traces, kept, open, kUnwatched);
+    TraceMap all = kept.traces;
+    all.insert(traces.begin(), traces.end());
+    const auto masses = std::views::keys(all);
     return std::vector(masses.begin(), masses.end());
   };
   EXPECT_THAT(prune({{300, 0, 45, nullptr}, {602, 9, 45, nullptr}}),
               ElementsAre(497, 500, 503, 600));
   EXPECT_THAT(prune({}), ElementsAre(497, 500, 503));
+  traces.emplace(501, Level(501, 25, 48));  // closed long after the peak beside it
+  EXPECT_THAT(prune({}), ElementsAre(497, 500, 501, 503));
 }
 
 TEST(CompoundCluster, ItsHeightInAPatternIsThatOfAProjection) {

@@ -16,6 +16,11 @@ struct CompoundEditor {
   static void AddIsotope(CCompoundChargeState& state, const CCompoundIsotope& isotope) {
     state.Add_CompoundIsotope(isotope);
   }
+  // Makes the state a new one that keeps its memory.
+  static void Clear(CCompoundChargeState& state) {
+    static const CCompoundChargeState kEmpty;
+    state = kEmpty;
+  }
   static void SetPattern(CCompoundChargeState& state, unsigned int charge, int polarity,
                          double distanceOfIsotopes) {
     state.Set_Charge(charge, polarity);

@@ -108,7 +108,7 @@ void internal::AkimaSlopes(std::span<const double> x, std::span<const double> y,
   ContinueParabola(given(n - 1), given(n - 2), given(n - 3), behind);
   for (std::int64_t i = 0; i < n; ++i) {
     Node around[2 * kBeyond + 1];
-    for (std::int64_t k = i - kBeyond; Node& node : around) {
+    for (std::int64_t k = i - kBeyond; Node & node : around) {
       node = k < 0 ? before[-1 - k] : k < n ? given(k) : behind[k - n];
       ++k;
     }

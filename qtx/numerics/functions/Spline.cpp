@@ -22,34 +22,35 @@ double WithoutNoise(double curvature) {
 }  // namespace
 
 void internal::SplineSecondDerivatives(std::span<const double> x, std::span<const double> y,
- double firstSlope, double lastSlope, std::span<double> curvature, std::span<double> u) {
+                                       double firstSlope, double lastSlope,
+                                       std::span<double> curvature, std::span<double> u) {
   const std::size_t n = x.size();
-    const auto chord = [&](std::size_t i) { return (y[i + 1] - y[i]) / (x[i + 1] - x[i]); };
+  const auto chord = [&](std::size_t i) { return (y[i + 1] - y[i]) / (x[i + 1] - x[i]); };
 
-    // The tridiagonal system, solved by elimination (factors in curvature, right side in u) and
-    // back-substitution.
-    curvature[0] = u[0] = 0.0;
-    if (!(firstSlope > kLargestSlope)) {
-      curvature[0] = -0.5;
-      u[0] = 3.0 / (x[1] - x[0]) * (chord(0) - firstSlope);
-    }
-    for (std::size_t i = 1; i + 1 < n; ++i) {
-      const double span = x[i + 1] - x[i - 1];
-      const double share = (x[i] - x[i - 1]) / span;
-      const double pivot = share * curvature[i - 1] + 2.0;
-      curvature[i] = (share - 1.0) / pivot;
-      u[i] = WithoutNoise((6.0 * (chord(i) - chord(i - 1)) / span - share * u[i - 1]) / pivot);
-    }
-    double qn = 0.0;
-    double un = 0.0;
-    if (!(lastSlope > kLargestSlope)) {
-      qn = 0.5;
-      un = 3.0 / (x[n - 1] - x[n - 2]) * (lastSlope - chord(n - 2));
-    }
-    curvature[n - 1] = (un - qn * u[n - 2]) / (qn * curvature[n - 2] + 1.0);
-    for (std::size_t k = n - 1; k-- > 0;) {
-      curvature[k] = WithoutNoise(curvature[k] * curvature[k + 1] + u[k]);
-    }
+  // The tridiagonal system, solved by elimination (factors in curvature, right side in u) and
+  // back-substitution.
+  curvature[0] = u[0] = 0.0;
+  if (!(firstSlope > kLargestSlope)) {
+    curvature[0] = -0.5;
+    u[0] = 3.0 / (x[1] - x[0]) * (chord(0) - firstSlope);
+  }
+  for (std::size_t i = 1; i + 1 < n; ++i) {
+    const double span = x[i + 1] - x[i - 1];
+    const double share = (x[i] - x[i - 1]) / span;
+    const double pivot = share * curvature[i - 1] + 2.0;
+    curvature[i] = (share - 1.0) / pivot;
+    u[i] = WithoutNoise((6.0 * (chord(i) - chord(i - 1)) / span - share * u[i - 1]) / pivot);
+  }
+  double qn = 0.0;
+  double un = 0.0;
+  if (!(lastSlope > kLargestSlope)) {
+    qn = 0.5;
+    un = 3.0 / (x[n - 1] - x[n - 2]) * (lastSlope - chord(n - 2));
+  }
+  curvature[n - 1] = (un - qn * u[n - 2]) / (qn * curvature[n - 2] + 1.0);
+  for (std::size_t k = n - 1; k-- > 0;) {
+    curvature[k] = WithoutNoise(curvature[k] * curvature[k + 1] + u[k]);
+  }
 }
 
 int CSpline::xy_spline(const std::vector<double>& x, const std::vector<double>& y, double yp1,

@@ -207,10 +207,9 @@ void PeakBorders::SubtractHull(const Segment& segment) {
   // baseline with it.
   const std::int64_t longest = std::max(m_trace.Size() / HullBaseLine::kFewestSegments,
                                         PointsOfPeak(segment, kPeaksBetweenNodes));
-  m_buffers.hull.Subtract(m_trace.times, m_baseline,
-                          {static_cast<int>(first), static_cast<int>(last - 1)},
-                          {*m_settings.rules.hull, static_cast<int>(longest),
-                           kPeaksBetweenNodes * segment.peakWidth});
+  m_buffers.hull.Subtract(
+      m_trace.times, m_baseline, {static_cast<int>(first), static_cast<int>(last - 1)},
+      {*m_settings.rules.hull, static_cast<int>(longest), kPeaksBetweenNodes * segment.peakWidth});
 }
 
 // A border goes from the flank outward until lines through a third of a peak are as level as noise

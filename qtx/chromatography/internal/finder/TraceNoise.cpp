@@ -188,8 +188,9 @@ double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& t
 }
 
 // The noise in what a parabola over five points takes away.
-int FinalNoise::EstimateFromResiduals(const FinderSettings& settings, Parameter::ENUM_NOISE_TYPE type,
-                          const Chromatogram& trace, std::vector<double>& noise) {
+int FinalNoise::EstimateFromResiduals(const FinderSettings& settings,
+                                      Parameter::ENUM_NOISE_TYPE type, const Chromatogram& trace,
+                                      std::vector<double>& noise) {
   m_residuals.resize(trace.Size());
   int error = CQTXError::QTX_OK;
   for (std::size_t segment = 0; segment <= trace.LastSegment(); ++segment) {
@@ -216,7 +217,7 @@ int FinalNoise::EstimateFromResiduals(const FinderSettings& settings, Parameter:
 }
 
 int FinalNoise::Estimate(const FinderSettings& settings, const Chromatogram& trace,
-                       std::vector<double>& noise) {
+                         std::vector<double>& noise) {
   noise.assign(trace.SegmentCount(), 0.0);
   Parameter::ENUM_NOISE_TYPE type = settings.parameter.Get_NoiseType();
   if (settings.rules.finalNoise == FinderRules::FinalNoise::kSlidingOrHalvorn) {
@@ -227,7 +228,8 @@ int FinalNoise::Estimate(const FinderSettings& settings, const Chromatogram& tra
     return EstimateFromResiduals(settings, type, trace, noise);
   }
   const bool isLimitedToTwoBins = type != Parameter::NOISE_HALVORN_HIST_WIDE;
-  std::ranges::fill(noise, settings.AtLeastMinimal(HalvornNoise(m_ionTrap, trace, 1, isLimitedToTwoBins)));
+  std::ranges::fill(noise,
+                    settings.AtLeastMinimal(HalvornNoise(m_ionTrap, trace, 1, isLimitedToTwoBins)));
   return CQTXError::QTX_OK;
 }
 

@@ -63,7 +63,8 @@ class RunningNoise {
 class FinalNoise {
  public:
   // Gives the code of the estimator.
-  int Estimate(const FinderSettings& settings, const Chromatogram& trace, std::vector<double>& noise);
+  int Estimate(const FinderSettings& settings, const Chromatogram& trace,
+               std::vector<double>& noise);
 
  private:
   int EstimateFromResiduals(const FinderSettings& settings,

@@ -74,7 +74,8 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Hul
                   CBaseLineResult& result) {
   using Settings = ConvexHullNodesParameter;
   // The second generation has no flatness of its own.
-  HullBaseLine::Rules rules{generation, static_cast<int>(y.size()) / HullBaseLine::kFewestSegments,
+  HullBaseLine::Rules rules{
+      generation, static_cast<int>(y.size()) / HullBaseLine::kFewestSegments,
       SettingOr(settings, &Settings::Get_LowerDistanceLimit, Settings::kDefaultLowerDistanceLimit),
       SettingOr(settings, &Settings::Get_Flatness, Settings::kDefaultFlatness)};
   HullBaseLine hull;
@@ -83,7 +84,8 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Hul
     // It is no failure when the diagnostic file cannot be written.
     dump_xydata("nodes.dat", hull.AllNodes().x, hull.AllNodes().y);
   }
-  if (SettingOr(settings, &Settings::Get_PositiveValuesOnly, Settings::kDefaultPositiveValuesOnly)) {
+  if (SettingOr(settings, &Settings::Get_PositiveValuesOnly,
+                Settings::kDefaultPositiveValuesOnly)) {
     ClipNegative(y);
   }
   result.Set_BaseLineFunction(hull.AsFunction(masses));

@@ -102,7 +102,8 @@ void CHalvornHistBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<dou
   const int width = std::max(
       SettingOr(m_parameter, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth), 1);
 
-  double noise = internal::IonTrapNoise().Estimate(*y, currentOrder, order, width, m_parameter.Get_Maximal2HistogramBins());
+  double noise = internal::IonTrapNoise().Estimate(*y, currentOrder, order, width,
+                                                   m_parameter.Get_Maximal2HistogramBins());
   double floor = 0.0;
   if (m_parameter.Get_HalvornAnalyticalNoise(floor)) noise = std::max(noise, floor);
   if (m_parameter.Get_HalvornElectronicNoise(floor)) noise = std::max(noise, floor);

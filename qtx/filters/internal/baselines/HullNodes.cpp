@@ -15,7 +15,8 @@ class BlockMinima {
  public:
   static constexpr int kSize = 64;
 
-  BlockMinima(std::span<const double> signal, std::vector<int>& memory) : m_signal(signal), m_places(memory) {
+  BlockMinima(std::span<const double> signal, std::vector<int>& memory)
+      : m_signal(signal), m_places(memory) {
     const int size = static_cast<int>(signal.size());
     m_places.clear();
     m_places.reserve(size / kSize + 1);
@@ -49,7 +50,8 @@ class LowerHulls {
  public:
   using Point = HullMemory::Point;
 
-  LowerHulls(std::span<const double> signal, std::vector<Point>& memory) : m_signal(signal), m_points(memory) {
+  LowerHulls(std::span<const double> signal, std::vector<Point>& memory)
+      : m_signal(signal), m_points(memory) {
     m_points.assign(1, {static_cast<int>(signal.size()) - 1, 0});
   }
 
@@ -85,7 +87,8 @@ class LowerHulls {
 
 // Whether points of a block can lie on the lower hull of the whole signal: not when all are above
 // the hull of the minima.
-const std::vector<bool>& FindBlocksOnHull(std::span<const double> signal, const BlockMinima& minima, HullMemory& memory) {
+const std::vector<bool>& FindBlocksOnHull(std::span<const double> signal, const BlockMinima& minima,
+                                          HullMemory& memory) {
   const int last = static_cast<int>(signal.size()) - 1;
   LowerHulls hulls(signal, memory.points);
   for (int block = minima.Count() - 1; block >= 0; --block) {
@@ -115,7 +118,8 @@ const std::vector<bool>& FindBlocksOnHull(std::span<const double> signal, const 
   return isOnHull;
 }
 
-LowerHulls FindLowerHulls(std::span<const double> signal, const BlockMinima& minima, HullMemory& memory) {
+LowerHulls FindLowerHulls(std::span<const double> signal, const BlockMinima& minima,
+                          HullMemory& memory) {
   const std::vector<bool>& isOnHull = FindBlocksOnHull(signal, minima, memory);
   // Behind zeros that are skipped a hull of its own begins, unless nothing lies below them.
   bool hasNegative = false;
@@ -324,7 +328,8 @@ int HullNodeRules::ArchWidth(double flatness) {
   return static_cast<int>(1200.0 * std::pow(flatness, 7) + 3.5);
 }
 
-const std::vector<int>& FindHullNodes(std::span<const double> signal, const HullNodeRules& rules, HullMemory& memory) {
+const std::vector<int>& FindHullNodes(std::span<const double> signal, const HullNodeRules& rules,
+                                      HullMemory& memory) {
   return HullNodeSearch(signal, rules, memory).Run();
 }
 

@@ -40,9 +40,10 @@ struct HullMemory {
 // point that lies deepest below it is a node as well and divides the segment, and so on. A run of
 // zeros has nodes at its ends alone.
 //
-// Every node comes before those of the segments that it divides, the left one first. The list lies in
-// the memory.
-const std::vector<int>& FindHullNodes(std::span<const double> signal, const HullNodeRules& rules, HullMemory& memory);
+// Every node comes before those of the segments that it divides, the left one first. The list lies
+// in the memory.
+const std::vector<int>& FindHullNodes(std::span<const double> signal, const HullNodeRules& rules,
+                                      HullMemory& memory);
 
 // Joins the two nodes with the least distance in x to their mean, over and over, until none are
 // closer than the given distance. Of equal distances the first counts, and equal are all that do

@@ -118,7 +118,8 @@ void CSldBaseLineImp::Start(std::span<const double> firstValues) {
   m_run.average = median;
   m_parameter.Get_GuessedAverage(m_run.average);
   if (!m_parameter.Get_GuessedNoise(m_run.noiseUnit)) {
-    CDistributions().NoiseFromLaggedDifferences(m_firstValues, 0, size, 1, 1.0, 1.5, m_run.noiseUnit);
+    CDistributions().NoiseFromLaggedDifferences(m_firstValues, 0, size, 1, 1.0, 1.5,
+                                                m_run.noiseUnit);
     if (m_run.noiseUnit == 0.0) m_run.noiseUnit = noise;
   }
   m_result.Set_GuessedNoise(m_run.noiseUnit);
