@@ -200,16 +200,20 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
 
 // Where no hull can be drawn, the baseline is the noise above zero.
 void PeakBorders::SubtractHull(const Segment& segment) {
-  constexpr double kPeaksBetweenNodes = 2.0;
   const auto [first, last] = segment.points;
   if (first == last) return;
-  // A node that is forced into a stretch as short as a peak lands on that peak, and lifts the
-  // baseline with it.
-  const std::int64_t longest = std::max(m_trace.Size() / HullBaseLine::kFewestSegments,
-                                        PointsOfPeak(segment, kPeaksBetweenNodes));
-  m_buffers.hull.Subtract(
-      m_trace.times, m_baseline, {static_cast<int>(first), static_cast<int>(last - 1)},
-      {*m_settings.rules.hull, static_cast<int>(longest), kPeaksBetweenNodes * segment.peakWidth});
+  // The hull forces a node into every long stretch, even onto an apex. Such a node would lift the
+  // baseline into the peak.
+  const auto pointAt = [this](std::int64_t i) { return static_cast<int>(PointOf(m_events[i])); };
+  m_buffers.peaks.clear();
+  for (std::int64_t i = segment.begin + 1; i + 1 < segment.end; ++i) {
+    if (m_events[i].Is_PeakMax()) m_buffers.peaks.push_back({pointAt(i - 1), pointAt(i + 1)});
+  }
+  m_buffers.hull.Subtract(m_trace.times, m_baseline,
+                          {static_cast<int>(first), static_cast<int>(last - 1)},
+                          {.generation = *m_settings.rules.hull,
+                           .leastDistance = 2.0 * segment.peakWidth,
+                           .peaks = m_buffers.peaks});
 }
 
 // A border goes from the flank outward until lines through a third of a peak are as level as noise

@@ -20,6 +20,7 @@ class PeakBorders {
     Events events;
     LocalSlopes lines;
     HullBaseLine hull;
+    std::vector<HullWindow> peaks;
   };
 
   // The events form whole groups.

@@ -75,7 +75,7 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Hul
   using Settings = ConvexHullNodesParameter;
   // The second generation has no flatness of its own.
   HullBaseLine::Rules rules{
-      generation, static_cast<int>(y.size()) / HullBaseLine::kFewestSegments,
+      generation,
       SettingOr(settings, &Settings::Get_LowerDistanceLimit, Settings::kDefaultLowerDistanceLimit),
       SettingOr(settings, &Settings::Get_Flatness, Settings::kDefaultFlatness)};
   HullBaseLine hull;

@@ -71,7 +71,7 @@ const std::vector<int>& HullSpectrum::FindNodes(HullWindow window, int end,
 
 double HullSpectrum::Mass(int place) const {
   const auto [first, last] = m_window;
-  const int point = first + place - kMargin;
+  const int point = Point(place);
   const double step = m_masses[1] - m_masses[0];
   if (point < first) return m_masses[first] - (first - point) * step;
   if (point > last) return m_masses[m_end] + (point - last) * step;
@@ -97,8 +97,16 @@ bool HullBaseLine::Subtract(std::span<const double> masses, std::span<double> y,
   const HullWindow window = m_spectrum.TrimZeros(range);
   if (!m_spectrum.Smooth(window, kSmoothingWidth)) return false;
 
-  const HullNodeRules nodeRules{HullNodeRules::ArchWidth(rules.flatness), rules.longestSegment};
+  constexpr int kFewestSegments = 8;
+  const HullNodeRules nodeRules{HullNodeRules::ArchWidth(rules.flatness),
+                                static_cast<int>(y.size()) / kFewestSegments};
   SortPlaces(m_spectrum.FindNodes(window, window.last - 1, nodeRules), rules.generation);
+  std::erase_if(m_places, [&](int place) {
+    const int point = m_spectrum.Point(place);
+    const auto peak = std::ranges::upper_bound(rules.peaks, point, {}, &HullWindow::last);
+    return point <= window.last && peak != rules.peaks.end() && peak->first < point;
+  });
+  if (m_places.empty()) return false;
   m_spectrum.Select(m_places, masses[range.last], m_nodes);
 
   constexpr double kMostNodes = 400.0;  // from zero up to the last mass

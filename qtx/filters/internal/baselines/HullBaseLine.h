@@ -46,7 +46,8 @@ class HullSpectrum {
   // the masses. The rest of the spectrum is lost.
   const std::vector<int>& FindNodes(HullWindow window, int end, const HullNodeRules& rules);
 
-  // Mass and intensity of a node.
+  // Point, mass and intensity of a node. The points of the margins lie outside the window.
+  int Point(int place) const { return m_window.first + place - kMargin; }
   double Mass(int place) const;
   double Intensity(int place) const { return m_intensities[m_window.first + place]; }
 
@@ -75,15 +76,13 @@ class HullSpectrum {
 // nodes, nowhere below zero. One object serves one signal after the other in the same memory.
 class HullBaseLine {
  public:
-  // The filters divide a spectrum into so many segments at least.
-  static constexpr int kFewestSegments = 8;
-
   enum class Generation { kSecond, kThird };
   struct Rules {
     Generation generation;
-    int longestSegment;    // in points; longer ones get a node whatever the signal does there
     double leastDistance;  // in mass; closer nodes are joined
     double flatness = ConvexHullNodesParameter::kDefaultFlatness;
+    // Known peaks, one after the other. Between the ends of each there is no node.
+    std::span<const HullWindow> peaks{};
   };
 
   // Takes the baseline off the intensities y in the range and the point behind it. False for a
