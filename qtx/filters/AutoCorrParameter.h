@@ -9,7 +9,8 @@ namespace ZELM::QTX {
 //
 // AUTO_CORRELATION takes roots that bring the intensities back to their scale.
 // AUTO_CORRELATION_REV2 multiplies by the mean of the roots instead, leaves the ends of the signal
-// alone, and compresses the result to a dynamic range if one is set.
+// alone, and compresses the result to a dynamic range if one is set. Unlike the first it takes the
+// longer, the more points a neighbourhood has.
 class CAutoCorrParameter : public internal::ParameterKind<CAutoCorrParameter, CSmoothingParameter,
                                                           CParameter::AUTO_CORR_PARAMETER> {
  public:

@@ -1,10 +1,12 @@
 #include "qtx/filters/internal/smoothing/AutoCorrImp.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/Vectorized.h"
 
 namespace ZELM::QTX {
 
@@ -81,6 +83,39 @@ void MultiplyByNeighbourhood(const Signal& in, const std::vector<int>& halfWidth
   }
 }
 
+// Adds to the sum of each point the roots of its pairs of neighbours, from the distance `from` up
+// to but without `end`.
+QTX_VECTORIZED void AddRootsOfPairs(const double* points, std::int64_t count, std::int64_t from,
+                                    std::int64_t end, double* __restrict sums) noexcept {
+  for (std::int64_t k = from; k < end; ++k) {
+    for (std::int64_t i = 0; i < count; ++i) sums[i] += std::sqrt(points[i + k] + points[i - k]);
+  }
+}
+
+// Multiplies each value by half the mean root of the pairs around it; the edges stay. No root
+// serves two points, so the cost is points times reach. A block of points takes the roots that all
+// of them need side by side.
+void MultiplyByRootsOfPairs(const Signal& in, const std::vector<int>& halfWidths, Signal& out) {
+  constexpr std::int64_t kBlock = 128;
+  std::int64_t end = halfWidths[0];
+  for (std::int64_t w = end; end < std::ssize(in) - w; ++end) w = ReachAt(halfWidths, end);
+
+  for (std::int64_t first = halfWidths[0]; first < end; first += kBlock) {
+    const std::int64_t count = std::min(kBlock, end - first);
+    std::int64_t common = ReachAt(halfWidths, first);
+    for (std::int64_t j = 1; j < count; ++j) {
+      common = std::min(common, ReachAt(halfWidths, first + j));
+    }
+    std::array<double, kBlock> sums{};
+    AddRootsOfPairs(&in[first], count, 0, common, sums.data());
+    for (std::int64_t j = 0, i = first; j < count; ++j, ++i) {
+      const std::int64_t w = ReachAt(halfWidths, i);
+      if (w > common) AddRootsOfPairs(&in[i], 1, common, w, &sums[j]);
+      out[i] = in[i] * sums[j] / (2.0 * w);
+    }
+  }
+}
+
 // Each cycle squares the scale of the signal; a square root for each brings it back.
 void TakeRoots(int roots, Signal& signal) {
   for (double& value : signal) {
@@ -134,12 +169,7 @@ int CAutoCorrImpRev2::Smooth(Signal& signal) {
   Signal before;
   for (int cycle = 0; cycle < cycles; ++cycle) {
     before = signal;
-    for (std::int64_t w = halfWidths[0], i = w; i < std::ssize(signal) - w; ++i) {
-      w = ReachAt(halfWidths, i);
-      double sum = 0.0;
-      for (std::int64_t k = 0; k < w; ++k) sum += std::sqrt(before[i + k] + before[i - k]);
-      signal[i] = before[i] * sum / (2.0 * w);
-    }
+    MultiplyByRootsOfPairs(before, halfWidths, signal);
   }
   if (double range; m_parameter.Get_DynamicRange(range)) CompressTo(range, signal);
   return CQTXError::QTX_OK;
