@@ -7,6 +7,7 @@
 #include "benchmarks/yardsticks.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
+#include "qtx/noise/NoiseParameter.h"
 #include "qtx/peakfinding/CorrEnhPeakFinderParameter.h"
 #include "qtx/peakfinding/EnhSumPeakFinderParameter.h"
 #include "qtx/peakfinding/FinderBase.h"
@@ -14,6 +15,7 @@
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/StandardFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
+#include "qtx/testing/Calibrators.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -45,22 +47,10 @@ CCalibrator Calibrator(std::int64_t size) {
 }
 
 // The copy of the intensities, which lose their baseline, counts for the finder.
-template <class BaseLine, class Parameter = CSumPeakFinderParameter,
-          CFinderBase::STRATEGY_ID Finder = CFinderBase::SUM_PEAK_FINDER>
-void FindPeaks(benchmark::State& state) {
+void Measure(benchmark::State& state, CFinderBase::STRATEGY_ID id, const CParameter& settings) {
   const std::vector<double> spectrum = Spectrum(state.range(0));
-  Parameter settings;
-  const BaseLine baseLine;
-  settings.Set_Calibrator(Calibrator(state.range(0)));
-  settings.Set_BaseLineParameter(&baseLine);
-  settings.Set_ThreshSN(3.0);
-  settings.Set_SummationWidth(5);
-  if (Finder == CFinderBase::ENH_SUM_PEAK_FINDER) {
-    settings.Set_PeakWidth(6.0 * 4900.0 / static_cast<double>(spectrum.size()));
-  }
-
   int error;
-  CFinderBase finder(Finder);
+  CFinderBase finder(id);
   finder.SetParameter(settings, error);
   CPeakFinderResult peaks;
   std::vector<double> intensities;
@@ -72,6 +62,56 @@ void FindPeaks(benchmark::State& state) {
   findPeaks();  // the first spectrum of a run pays for the memory of all
   for (auto _ : state) findPeaks();
   state.counters["peaks"] = peaks.Size();
+}
+
+template <class Parameter, class BaseLine = CMedianBaseLineParameter>
+Parameter Settings(std::int64_t size) {
+  Parameter settings;
+  const BaseLine baseLine;
+  settings.Set_Calibrator(Calibrator(size));
+  settings.Set_BaseLineParameter(&baseLine);
+  settings.Set_ThreshSN(3.0);
+  settings.Set_SummationWidth(5);
+  return settings;
+}
+
+template <class BaseLine>
+void FindPeaks(benchmark::State& state) {
+  Measure(state, CFinderBase::SUM_PEAK_FINDER,
+          Settings<CSumPeakFinderParameter, BaseLine>(state.range(0)));
+}
+
+void IonNoiseFinder(benchmark::State& state) {
+  auto settings = Settings<CSumPeakFinderParameter>(state.range(0));
+  settings.Set_NoiseEstimationParameters(CIonNoiseParameter());
+  Measure(state, CFinderBase::SUM_PEAK_FINDER_ION_NOISE, settings);
+}
+
+void StandardFinder(benchmark::State& state) {
+  Measure(state, CFinderBase::STANDARD_FINDER, Settings<CStandardFinderParameter>(state.range(0)));
+}
+
+void EnhancedFinder(benchmark::State& state) {
+  auto settings = Settings<CEnhSumPeakFinderParameter>(state.range(0));
+  settings.Set_PeakWidth(6.0 * 4900.0 / static_cast<double>(state.range(0)));
+  Measure(state, CFinderBase::ENH_SUM_PEAK_FINDER, settings);
+}
+
+void MurvekFinder(benchmark::State& state) {
+  Measure(state, CFinderBase::MURVEK_FINDER, Settings<CMurvekPeakFinderParameter>(state.range(0)));
+}
+
+// Ever more points, with the peak width of 0.25 for which this finder is made.
+void CorrelationFinder(benchmark::State& state) {
+  auto settings = Settings<CCorrEnhPeakFinderParameter>(state.range(0));
+  settings.Set_Calibrator(internal::Linear(100.0, 0.25 / 6.0));
+  Measure(state, CFinderBase::CORR_ENH_PEAK_FINDER, settings);
+}
+
+// Ever denser points: its neighbourhood of 0.3 mass units grows with them.
+void CorrelationFinderOnDenserPoints(benchmark::State& state) {
+  Measure(state, CFinderBase::CORR_ENH_PEAK_FINDER,
+          Settings<CCorrEnhPeakFinderParameter>(state.range(0)));
 }
 
 // What the top hat takes of the time of the finder.
@@ -97,22 +137,12 @@ BENCHMARK(ForwardTransform)->Apply(Sizes);
 BENCHMARK(FindPeaks<CMedianBaseLineParameter>)->Apply(Sizes);
 BENCHMARK(FindPeaks<CTopHatBaseLineParameter>)->Apply(Sizes);
 BENCHMARK(TopHatAlone)->Apply(Sizes);
-BENCHMARK(
-    FindPeaks<CMedianBaseLineParameter, CStandardFinderParameter, CFinderBase::STANDARD_FINDER>)
-    ->Name("StandardFinder")
-    ->Apply(Sizes);
-BENCHMARK(FindPeaks<CMedianBaseLineParameter, CEnhSumPeakFinderParameter,
-                    CFinderBase::ENH_SUM_PEAK_FINDER>)
-    ->Name("EnhancedFinder")
-    ->Apply(Sizes);
-BENCHMARK(
-    FindPeaks<CMedianBaseLineParameter, CMurvekPeakFinderParameter, CFinderBase::MURVEK_FINDER>)
-    ->Name("MurvekFinder")
-    ->Apply(Sizes);
-BENCHMARK(FindPeaks<CMedianBaseLineParameter, CCorrEnhPeakFinderParameter,
-                    CFinderBase::CORR_ENH_PEAK_FINDER>)
-    ->Name("CorrelationFinder")
-    ->Apply(Sizes);
+BENCHMARK(IonNoiseFinder)->Apply(Sizes);
+BENCHMARK(StandardFinder)->Apply(Sizes);
+BENCHMARK(EnhancedFinder)->Apply(Sizes);
+BENCHMARK(MurvekFinder)->Apply(Sizes);
+BENCHMARK(CorrelationFinder)->Apply(Sizes);
+BENCHMARK(CorrelationFinderOnDenserPoints)->Apply(Sizes);
 
 }  // namespace
 }  // namespace ZELM::QTX

@@ -35,6 +35,7 @@ struct Finder {
   CFinderBase::STRATEGY_ID id;
   std::shared_ptr<CBaseFinderParameter> (*settings)();
   int missed, invented;  // at most, of the peaks in noise
+  // Without noise. There the baselines of the correlation finder cut into a peak.
   double massError = kStep, heightError = 10.0;
 };
 
@@ -142,6 +143,23 @@ TEST_P(EveryFinder, RefusesForeignClasses) {
   CBaseLineResult other;
   finder.GetResult(other, error);
   EXPECT_NE(error, CQTXError::QTX_OK);
+}
+
+TEST(CorrEnhPeakFinder, PlacesAPeakInNoiseWithinAFifthOfAPoint) {
+  CFinderBase finder =
+      MakeFinder(CFinderBase::CORR_ENH_PEAK_FINDER, Settings<CCorrEnhPeakFinderParameter>(kSigma));
+  // Heights are read after a smoothing with a standard deviation of four points.
+  const double smoothedHeight = 500.0 * kSigma / std::hypot(kSigma, 4.0 * kStep);
+  std::mt19937 random(1);
+  std::normal_distribution<double> background(20.0, 1.0);
+  for (double mass = 1001.0; mass < 1029.0; mass += 2.3213) {
+    std::vector<double> y = Spectrum({{mass, kSigma, 500.0}}, 3000);
+    for (double& intensity : y) intensity += background(random);
+    const Peaks peaks = Detect(finder, y);
+    ASSERT_EQ(peaks.size(), 1u) << mass;
+    EXPECT_NEAR(peaks[0].m_dMass, mass, 0.2 * kStep);
+    EXPECT_NEAR(peaks[0].m_dIntensity, 20.0 + smoothedHeight, 2.0) << mass;
+  }
 }
 
 TEST(CorrEnhPeakFinder, ReadsHeightsFromTheSignalThatIsAskedFor) {

@@ -13,13 +13,13 @@ using Parameter = CEnhSumPeakFinderParameter;
 constexpr auto kEnhanced = CFinderBase::ENH_SUM_PEAK_FINDER;
 
 TEST(EnhSumPeakFinder, GivesBackGaussians) {
-  for (const double sigma : {0.04, 0.06, 0.1}) {
-    for (const double fraction : {0.0, 0.1, 0.25, 0.5, 0.8}) {
+  for (const double sigma : {0.04, 0.06, 0.1, 0.14}) {
+    for (double fraction = 0.0; fraction < 1.0; fraction += 0.05) {
       SCOPED_TRACE(testing::Message() << sigma << " " << fraction);
       const Peaks peaks = Detect(kEnhanced, Settings<Parameter>(sigma),
                                  Spectrum({{1003.0 + fraction * kStep, sigma, 1000.0}}));
       ASSERT_EQ(peaks.size(), 1u);
-      EXPECT_NEAR(peaks[0].m_dDoubleIndex, 300.0 + fraction, fraction == 0.0 ? 1e-6 : 0.01);
+      EXPECT_NEAR(peaks[0].m_dDoubleIndex, 300.0 + fraction, fraction == 0.0 ? 1e-6 : 0.015);
       EXPECT_NEAR(peaks[0].m_dIntensity, 1000.0, fraction == 0.0 ? 1e-4 : 6.0);
     }
   }
@@ -36,6 +36,20 @@ TEST(EnhSumPeakFinder, UncoversAPeakOnTheFlankOfAnother) {
   EXPECT_NEAR(peaks[0].m_dIntensity, 1000.0, 1.0);
   EXPECT_NEAR(peaks[1].m_dMass, 1003.08, 0.003);
   EXPECT_NEAR(peaks[1].m_dIntensity, 300.0, 10.0);
+}
+
+TEST(EnhSumPeakFinder, DropsTheLeftoversOfASubtractionAtAnArtifactLevel) {
+  const std::vector<double> y = Spectrum({{1003.0, 0.04, 1000.0}, {1003.16, 0.04, 300.0}});
+  auto settings = Settings<Parameter>(0.04);
+  settings.Set_PeakDistance(0.16);
+  EXPECT_GT(Detect(kEnhanced, settings, y).size(), 2u);
+  settings.Set_ArtifactLevel(1.0);
+  const Peaks peaks = Detect(kEnhanced, settings, y);
+  ASSERT_EQ(peaks.size(), 2u);
+  EXPECT_NEAR(peaks[0].m_dDoubleIndex, 300.0, 0.01);
+  EXPECT_NEAR(peaks[0].m_dIntensity, 1000.0, 1.0);
+  EXPECT_NEAR(peaks[1].m_dDoubleIndex, 316.0, 0.01);
+  EXPECT_NEAR(peaks[1].m_dIntensity, 300.0, 1.0);
 }
 
 TEST(EnhSumPeakFinder, ListsAPeakOnceWhereSegmentsMeet) {
@@ -65,7 +79,22 @@ TEST(EnhSumPeakFinder, ModelsTheSumsOfASampledGaussian) {
     return std::accumulate(&y[100 + start], &y[107 + start], 0.0);
   };
   const auto pair = [&](int place) { return sum(place - 4) + sum(place - 3); };
+  // The sums of a peak half a point earlier.
+  const std::vector<double> early = Spectrum({{1000.995, 0.09 / internal::kWidthOfSigma, 1.0}});
+  const auto earlySum = [&](int start) {
+    return std::accumulate(&early[100 + start], &early[107 + start], 0.0);
+  };
+  const double rho = sum(-3) / sum(-4) * sum(3) / sum(4);
+  const auto ratio = [&](double x) {
+    const double core = x * sum(-4) / sum(3);
+    return (x * sum(-11) / sum(-4) - sum(-16) / sum(-9)) * core / (core - sum(-9) / sum(-2));
+  };
   const std::pair<double, double> constants[] = {
+      {model.halfShiftGain, 4.0 * ((earlySum(-4) + earlySum(-3)) / pair(0) - 1.0)},
+      {model.logSlope, std::log(sum(4) / sum(3))},
+      {model.logCurvature, 2.0 * std::log(sum(4) / sum(3)) - 4.0 * std::log(earlySum(3) / sum(3))},
+      {model.ratioLow, ratio(1.0 / std::sqrt(rho))},
+      {model.ratioHigh, ratio(rho * rho)},
       {model.pair, pair(0)},
       {model.leftFlank, pair(-1)},
       {model.rightFlank, pair(1)},
@@ -77,7 +106,7 @@ TEST(EnhSumPeakFinder, ModelsTheSumsOfASampledGaussian) {
       {model.coreRatio, sum(-4) / sum(3)},
       {model.edgeRatioAtDistance, sum(-16) / sum(-9)},
       {model.coreRatioAtDistance, sum(-9) / sum(-2)},
-      {model.logRho, std::log(sum(-3) / sum(-4) * sum(3) / sum(4))},
+      {model.logRho, std::log(rho)},
       {model.flankLimit, sum(-4) - sum(-12)}};
   for (const auto& [constant, direct] : constants) EXPECT_NEAR(constant, direct, 1e-8);
 }

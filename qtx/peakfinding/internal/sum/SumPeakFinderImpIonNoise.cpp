@@ -31,7 +31,8 @@ class ResultNoise : public PeakNoise {
     } else if (const auto* ions = dynamic_cast<const CIonNoiseParameter*>(&estimation)) {
       auto noise = std::make_unique<CNoiseResultByVector>();
       CIonNoiseEstimator().CalculateNoise(intensities, *calibrator, *ions, *noise);
-      m_own = std::move(noise);
+      // An estimation that fails leaves no levels.
+      if (!noise->Get_NoiseVector().empty()) m_own = std::move(noise);
     }
     m_used = m_own.get();
     return m_used != nullptr ? CQTXError::QTX_OK : CQTXError::SUMPEAKFINDER_NOISE;

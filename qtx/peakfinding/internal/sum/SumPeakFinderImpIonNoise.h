@@ -8,7 +8,8 @@ namespace ZELM::QTX {
 // The summation finder with a noise that may differ from point to point. A noise in the settings
 // comes first, then that of the caller, then the one that the settings of the noise estimation ask
 // for: from ion statistics, or from the baseline. All but the caller's need a calibrator. Where the
-// noise is 0 or unknown, the intensity of a peak stands for its signal-to-noise ratio.
+// noise is 0 or unknown, the intensity of a peak stands for its signal-to-noise ratio. When the
+// statistics of the ions give no noise at all, the answer is SUMPEAKFINDER_NOISE.
 class CSumPeakFinderImpIonNoise : public internal::SumPeakFinder {
  public:
   CSumPeakFinderImpIonNoise() = default;

@@ -75,6 +75,15 @@ TEST_F(SumPeakFinderIonNoise, EstimatesTheNoiseOfCountedIons) {
   EXPECT_EQ(Detect(CFinderBase::SUM_PEAK_FINDER_ION_NOISE, settings, y).size(), 3u);
 }
 
+TEST_F(SumPeakFinderIonNoise, ReportsANoiseThatCannotBeEstimated) {
+  settings.Set_NoiseEstimationParameters(CIonNoiseParameter());
+  y[50] = -1e9;  // further from the others than a histogram reaches
+  INoiseEstimationResult* pointer = nullptr;
+  EXPECT_TRUE(DetectWith(pointer).empty());
+  EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_NOISE);
+  EXPECT_EQ(pointer, nullptr);
+}
+
 TEST_F(SumPeakFinderIonNoise, NeedsACalibratorForANoiseOfItsOwn) {
   settings = CSumPeakFinderParameter();
   INoiseEstimationResult* pointer = nullptr;
