@@ -44,27 +44,26 @@ class ExcludedMasses {
   std::size_t m_next = 0;
 };
 
-// How a kernel divides between its own interval and the nearer neighbour. It is no wider than an
-// interval, and so reaches no third one.
+// What kernels around values in one interval leave to it and to its two neighbours. They are no
+// wider than an interval, and so each reaches only the nearer neighbour.
 struct Spread {
-  Spread(double value, double kernelWidth, const std::vector<double>& edges, double step,
-         std::size_t index) {
-    const double toLower = value - edges[index], toUpper = edges[index] + step - value;
-    own = std::clamp(0.5 + std::min(toLower, toUpper) / kernelWidth, 0.0, 1.0);
-    hasNeighbour = toLower < toUpper ? index > 0 : index + 1 < edges.size();
-    neighbour = toLower < toUpper ? index - 1 : index + 1;
+  // The distances from the edges are in widths of the kernel.
+  void Add(double amount, double fromLower, double fromUpper) {
+    const double share = std::clamp(0.5 - std::min(fromLower, fromUpper), 0.0, 1.0);
+    (fromLower < fromUpper ? below : above) += share * amount;
+    own += (1.0 - share) * amount;
   }
 
-  double own;
-  bool hasNeighbour;
-  std::size_t neighbour;
-};
+  // Calls visit(index, amount) for the interval and for those neighbours that exist.
+  template <class Visit>
+  void Around(std::size_t index, std::size_t intervals, Visit visit) const {
+    visit(index, own);
+    if (below > 0.0 && index > 0) visit(index - 1, below);
+    if (above > 0.0 && index + 1 < intervals) visit(index + 1, above);
+  }
 
-void AddToRow(std::vector<double>& row, std::size_t column, const Spread& spread,
-              double intensity) {
-  row[column] += spread.own * intensity;
-  if (spread.hasNeighbour) row[spread.neighbour] += (1.0 - spread.own) * intensity;
-}
+  double below = 0.0, own = 0.0, above = 0.0;
+};
 
 double DivisorOf(const Grid& grid, const LCMSBucketing::tNormParameters& normalization) {
   double divisor = 0.0;
@@ -203,29 +202,43 @@ void LCMSBucketing::Collect(double time, const std::vector<double>& masses,
   Grid& grid = m_result.m_grid;
   const std::vector<double>& edges = m_result.m_masses;
   const unsigned int row = m_rows.IndexOf(time);
-  const Spread inTime(time, settings.kernelTimeWidth, m_result.m_times, m_rows.step, row);
+  Spread inTime = {.own = settings.useKernel ? 0.0 : 1.0};
+  if (settings.useKernel) {
+    const double inRow = time - m_result.m_times[row];
+    inTime.Add(1.0, inRow / settings.kernelTimeWidth,
+               (m_rows.step - inRow) / settings.kernelTimeWidth);
+  }
   ExcludedMasses excluded(m_parameters.m_cells, time);
 
-  // A peak stays in the column of the one before it as long as it can, also on its upper edge.
+  // A peak stays in the column of the one before it as long as it can, also on its upper edge. The
+  // peaks of a column enter the grid together.
   unsigned int column = 0;
   double lowerEdge = std::numeric_limits<double>::infinity();
+  Spread inMass;
+  const auto leaveColumn = [&] {
+    inTime.Around(row, grid.size(), [&](std::size_t r, double share) {
+      inMass.Around(column, edges.size(),
+                    [&](std::size_t c, double amount) { grid[r][c] += share * amount; });
+    });
+    inMass = {};
+  };
+  const double kernelsPerMass = 1.0 / settings.kernelMassWidth;
   for (std::size_t i = 0; i < masses.size(); ++i) {
     const double mass = masses[i], intensity = intensities[i];
     if (!(intensity > 0.0) || !columns.Admits(mass) || excluded.Contains(mass)) continue;
     if (mass < lowerEdge || mass > lowerEdge + columns.step) {
+      leaveColumn();
       column = columns.IndexOf(mass);
       lowerEdge = edges[column];
     }
-    if (!settings.useKernel) {
-      grid[row][column] += intensity;
-      continue;
-    }
-    const Spread inMass(mass, settings.kernelMassWidth, edges, columns.step, column);
-    AddToRow(grid[row], column, inMass, inTime.own * intensity);
-    if (inTime.hasNeighbour) {
-      AddToRow(grid[inTime.neighbour], column, inMass, (1.0 - inTime.own) * intensity);
+    if (settings.useKernel) {
+      inMass.Add(intensity, (mass - lowerEdge) * kernelsPerMass,
+                 (lowerEdge + columns.step - mass) * kernelsPerMass);
+    } else {
+      inMass.own += intensity;
     }
   }
+  leaveColumn();
 }
 
 CQTXError::ERRORCODES LCMSBucketing::GetBucketIndices(const double& mass, const double& time,
