@@ -139,5 +139,16 @@ TEST_P(EveryMethod, RefusesDataWithoutACommonLength) {
   }
 }
 
+TEST(OutlierMode, PassesOverTrainingVectorsWithMissingValues) {
+  Quick quick;
+  quick.SetNumberOfUsedTraits(4);
+  quick.SetUseOutlierMode(true);
+  auto data = Clouds(2, 6, 1);
+  data[1][0][8] = std::nan("");
+  const TrainedModel trained(quick, data);
+  EXPECT_THAT(Decided(trained.model, data[0]).classes, Each(0));
+  EXPECT_EQ(Decided(trained.model, {std::vector<double>(9, 50.0)}).unclassified, 1u);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX

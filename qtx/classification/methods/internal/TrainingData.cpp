@@ -1,5 +1,6 @@
 #include "qtx/classification/methods/internal/TrainingData.h"
 
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/statistics/Statistics.h"
 
 namespace ZELM::QTX::internal {
@@ -36,10 +37,12 @@ void GatherColumn(const ClassVectors& classes, std::size_t column,
 }
 
 void SetOutlierStatisticOf(CClassificationModelMethod& model, const ClassVectors& classes) {
+  // A single missing value would spoil the centroid, and make an outlier of every vector.
+  std::vector<std::vector<double>> vectors = AllVectorsOf(classes);
+  std::erase_if(vectors, [](const std::vector<double>& vector) { return !AllFinite(vector); });
   std::vector<double> centroid;
   double mean = 0.0, maximal = 0.0, minimal = 0.0;
-  CStatistics().CalculateCentroidAndDistances(AllVectorsOf(classes), centroid, mean, maximal,
-                                              minimal);
+  CStatistics().CalculateCentroidAndDistances(vectors, centroid, mean, maximal, minimal);
   model.SetOutlierStatistic(centroid, mean, maximal, minimal);
 }
 
