@@ -111,6 +111,25 @@ TEST(KIRN2, AWeakPatternIsFoundUnderAStrongOne) {
   EXPECT_NEAR(result.Get_XValue(1), 801.1823, 0.003);
 }
 
+TEST(KIRN2, ASeedKeepsItsPatternWhenANeighbourFitsBetter) {
+  const std::pair<double, double> lines[] = {{600.3, 500.0},   {600.8014, 210.0}, {601.3028, 65.0},
+                                             {601.217, 300.0}, {601.7184, 195.0}, {602.2198, 70.0}};
+  ElectrosprayPeaks peaks;
+  for (const auto& [mz, height] : lines) peaks.AddPeak(mz, height);
+  const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
+  ASSERT_EQ(result.Size(), 2u);
+  EXPECT_NEAR(result.Get_XValue(0), 601.217, 0.003);
+  EXPECT_NEAR(result.Get_XValue(1), 600.3, 0.003);
+}
+
+TEST(KIRN2, WeakPeaksAtTheStartOfASegmentDoNotHideAStrongOne) {
+  PeakColumns peaks;
+  peaks.mz = {599.85, 599.92, 600.3};
+  peaks.intensity = peaks.initialIntensity = peaks.snRatio = {2.5, 2.5, 500.0};
+  EXPECT_TRUE(SegmentHasRelevantSignals(peaks, {599.7, 601.5, 0, 2, 2}, 2.0, 3.0));
+  EXPECT_FALSE(SegmentHasRelevantSignals(peaks, {599.7, 600.0, 0, 1, 1}, 2.0, 3.0));
+}
+
 TEST(KIRN2, ProfilesOfBothInstrumentsArePickedAndLoseTheirPatterns) {
   const CCalibrator tof(CTOFCalibrationConstants(std::sqrt(780.0), 1e-4, 0.0, 1e12, 0.0));
   CCalibrator icr = SevenTesla(4.0, 1 << 19);

@@ -55,9 +55,9 @@ Engine::E_ERRORCODES ReadColumns(const CBasePeakFinderResult& list, PeakColumns&
 bool internal::SegmentHasRelevantSignals(const PeakColumns& peaks, const PeakSegment& segment,
                                          double minSN, double highSN) {
   bool isStrong = false;
-  for (unsigned int i = segment.first, count = 0; i <= segment.last && count < 2; ++i) {
+  for (unsigned int i = segment.first, count = 0; i <= segment.last; ++i) {
     isStrong = isStrong || peaks.snRatio[i] >= highSN;
-    if (peaks.snRatio[i] >= minSN && ++count == 2 && isStrong) return true;
+    if (peaks.snRatio[i] >= minSN && ++count >= 2 && isStrong) return true;
   }
 
   const auto isOpen = [&](unsigned int i) {
@@ -88,7 +88,8 @@ class Engine::Pass {
         m_profile(profile),
         m_endMass(endMass),
         m_leastIntensity(0.5 * SettingOr(parameter, &P::Get_MinimumIntensity, 0.0)),
-        m_isDropped(m_peaks.Size()) {}
+        m_isDropped(m_peaks.Size()),
+        m_wasSpared(m_peaks.Size()) {}
 
   void Run(double startMass) {
     m_engine.m_MassMap.clear();
@@ -203,6 +204,7 @@ class Engine::Pass {
                                    isStored);
     if (!isStored) return DropSeed();
 
+    const double heightOfSeed = m_peaks.intensity[segment.seed];
     const CInternalResults& record = m_engine.m_vInternalResults.back();
     const std::vector<double>& masses = record.m_PatternAttributes.Get_Masses();
     const std::vector<double>& intensities = record.m_PatternAttributes.Get_Intensities();
@@ -221,7 +223,14 @@ class Engine::Pass {
                                 m_peaks.Areas(), m_peaks.snRatio.data(), 0, m_peaks.Size() - 1,
                                 segment.seed, masses, intensities, width, record.m_dMZCorrection);
     }
-    m_peaks.intensity[segment.seed] = m_peaks.snRatio[segment.seed] = 0.0;
+
+    // The best fit may be that of a neighbour. The seed then gets one more turn for its own pattern.
+    if (m_wasUseful && m_peaks.intensity[segment.seed] == heightOfSeed &&
+        !m_wasSpared[segment.seed]) {
+      m_wasSpared[segment.seed] = true;
+    } else {
+      m_peaks.intensity[segment.seed] = m_peaks.snRatio[segment.seed] = 0.0;
+    }
   }
 
   Engine& m_engine;
@@ -235,7 +244,7 @@ class Engine::Pass {
   double m_leastIntensity;
 
   Correction::PeakMap m_PeakMap;
-  std::vector<bool> m_isDropped;
+  std::vector<bool> m_isDropped, m_wasSpared;
   std::pair<double, double> m_lastSeed;  // its key and its m/z
   bool m_wasUseful = false;
   int m_repetitions = 0;
