@@ -55,11 +55,13 @@ void FitPattern(benchmark::State& state) {
 }
 BENCHMARK(FitPattern)->DenseRange(0, 2);
 
-// 200 points for each m/z, and a pattern every `distance` m/z.
+// 500 points for each m/z, and a pattern every `distance` m/z. Heavy patterns have more peaks and
+// cost more, so spectra of all lengths have the same mass in their middle.
 PeptideSpectrum Spectrum(int points, double distance) {
-  PeptideSpectrum spectrum(500.0, 500.0 + points * 0.005, 0.005);
-  for (double mz = 510.3; mz < spectrum.x.back() - 10.0; mz += distance)
-    spectrum.Add({mz, 1, 2000.0}, 0.03);
+  constexpr double kStep = 0.002, kMiddle = 1800.0;
+  PeptideSpectrum spectrum(kMiddle - 0.5 * points * kStep, kMiddle + 0.5 * points * kStep, kStep);
+  for (double mz = spectrum.x.front() + 2.3; mz < spectrum.x.back() - 7.0; mz += distance)
+    spectrum.Add({mz, 1, 2000.0}, 0.02);
   return spectrum;
 }
 

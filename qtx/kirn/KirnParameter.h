@@ -26,6 +26,15 @@ namespace ZELM::QTX {
 // monoisotopic peak of its pattern, fits the pattern to the data, subtracts it, and goes on. It
 // works between m/z 10 and 10000. Detect wants both vectors, equally long, although all masses come
 // from the calibrator; afterwards the intensities lack their baseline and chemical noise.
+//
+// The kinds SPECTRUM_TOF_HIGH_CHARGES, SPECTRUM_ION_TRAP and SPECTRUM_ION_TRAP_VARIANT3 read the
+// charge from the pattern itself. All others, SPECTRUM_ICR too, believe a charge above 1 only when
+// the spectrum shows the molecule at a neighbouring charge as well, and else report its peaks as
+// several singly charged patterns. For such lone ions choose one of the first three kinds, or the
+// deisotoping (CKirn2Parameter).
+//
+// The kinds SPECTRUM_TOF and its variants fit peaks with a tail and report the mass of the maximum,
+// which lies below the centroid; see Set_UseEMGForTOF.
 class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinderParameter,
                                                       CParameter::KIRN_PARAMETER> {
  public:

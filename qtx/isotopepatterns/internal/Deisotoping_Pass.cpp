@@ -224,7 +224,8 @@ class Engine::Pass {
                                 segment.seed, masses, intensities, width, record.m_dMZCorrection);
     }
 
-    // The best fit may be that of a neighbour. The seed then gets one more turn for its own pattern.
+    // The best fit may be that of a neighbour. The seed then gets one more turn for its own
+    // pattern.
     if (m_wasUseful && m_peaks.intensity[segment.seed] == heightOfSeed &&
         !m_wasSpared[segment.seed]) {
       m_wasSpared[segment.seed] = true;

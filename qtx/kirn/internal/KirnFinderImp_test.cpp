@@ -97,13 +97,25 @@ TEST_P(KirnKinds, EveryPatternComesBackOnceAndNoiseGivesNothing) {
 INSTANTIATE_TEST_SUITE_P(All, KirnKinds, testing::Range(1, 11));
 
 TEST(KirnFinder, TOFSearchesBelieveAChargeThatAnotherChargeStateConfirms) {
-  const Ion single{1400.7, 1, 5000.0};
-  PeptideSpectrum spectrum(680.0, 1420.0, 0.02);
-  spectrum.Add(single, 0.1);
-  spectrum.Add({Partner(single, 2), 2, 2000.0}, 0.1);
-  CKirnParameter settings = SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_VARIANT3);
-  settings.Set_ChargeThreshold(2);
-  ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+  const Ion single{1400.7, 1, 8000.0};
+  for (const int kind : {3, 6, 9}) {
+    const double width = kind == 6 ? 0.22 : 0.1;
+    PeptideSpectrum spectrum(340.0, 1420.0, width / 5.0, kind == 6 ? 0.0 : 100.0);
+    for (int z = 1; z <= 4; ++z) spectrum.Add({Partner(single, z), z, single.height / z}, width);
+    CKirnParameter settings = SettingsFor(spectrum, kind);
+    settings.Set_ChargeLimit(4);
+    settings.Set_ChargeThreshold(4);
+    ExpectIons(Annotate(spectrum, settings), spectrum.ions, 0.15 * width);
+  }
+}
+
+TEST(KirnFinder, NarrowPatternsComeBackOnceAndWithinATenthOfAPpm) {
+  for (const double mz : {2500.2, 3800.9, 4200.1, 6000.0}) {
+    PeptideSpectrum spectrum(mz - 10.0, mz + 20.0, 0.02 / 6.0);
+    spectrum.Add({mz, 1, 50000.0}, 0.02);
+    ExpectIons(Annotate(spectrum, SettingsFor(spectrum, CKirnParameter::SPECTRUM_ICR)),
+               spectrum.ions, 3e-4);
+  }
 }
 
 TEST(KirnFinder, NarrowPeaksKeepTheirPlaceWhenAnotherPatternFeignsAChargeState) {

@@ -4,6 +4,7 @@
 
 #include "qtx/chemistry/SumFormulaConversion.h"
 #include "qtx/chemistry/SumFormulaProperties.h"
+#include "qtx/chemistry/internal/IonMass.h"
 #include "qtx/isotopes/internal/IsoDist.h"
 
 namespace ZELM::QTX::internal {
@@ -25,6 +26,16 @@ double MeasureIsotopeDistance(const KirnPeakList& peaks, int i, double greatest)
   if (isPlausible(above) != isPlausible(below)) return isPlausible(above) ? above : below;
   const double mean = 0.5 * (above + below);
   return isPlausible(mean) ? mean : kUsual;
+}
+
+// The polynomials put isotopes almost 1 Da apart, 2.5 mDa less than peptides have them. Under
+// narrow peaks such a pattern misses its last isotopes, which then return as patterns of their own.
+void SpaceForNarrowPeaks(double peakWidth, tagKirnPattern& pattern) {
+  constexpr double kNarrow = 0.05, kMeanDistance = 1.0028;  // in Da
+  if (!(peakWidth * pattern.charge < kNarrow)) return;
+  std::vector<double>& masses = pattern.massesTheory;
+  for (std::size_t k = 1; k < masses.size(); ++k)
+    masses[k] = masses[0] + k * kMeanDistance / pattern.charge;
 }
 
 }  // namespace
@@ -59,6 +70,8 @@ int TheoreticalPatterns::CalcIsotopicPattern(CKirnInputData& data, const KirnSet
   for (tagKirnPattern& pattern : data.patterns) {
     if (m_bUsePeptideBldBlock && pattern.charge * mz < kEndOfPolynomials) {
       FromPolynomials(mz, pattern);
+      if (!settings.kind.IsFragmentSpectrum())
+        SpaceForNarrowPeaks(data.peaks[data.peakIndexFirstOfSeries].width, pattern);
     } else {
       FromFormula(mz, pattern);
     }
@@ -106,7 +119,7 @@ tagKirnPattern TheoreticalPatterns::PatternOf(const std::string& formula, int ch
   distribution.GetIntensities(pattern.intensitiesTheory);
   pattern.indexMostIntensiveTheoryPeak = static_cast<int>(distribution.GetIndexOfLargestPeak());
   pattern.monoisotopicMassShift =
-      CSumFormulaProperties().MostProbMolecularWeight(composition) / charge -
+      MassOverCharge(CSumFormulaProperties().MostProbMolecularWeight(composition), charge) -
       pattern.massesTheory.front();
   return pattern;
 }
