@@ -101,7 +101,7 @@ void FindCandidates(benchmark::State& state) {
   settings.Set_ThreshSN(1.2);
   Detect(state, CFinderBase::SUM_PEAK_FINDER, settings, Spectrum(state.range(0), 10000.0));
 }
-BENCHMARK(FindCandidates)->Arg(1000000)->Unit(benchmark::kMillisecond);
+BENCHMARK(FindCandidates)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZELM::QTX

@@ -69,12 +69,12 @@ CClusteringParameterKNN ThreeNeighbours() {
 }
 
 void NeighbourRating(benchmark::State& state) {
-  const auto data = Clouds(2000, 100);
+  const auto data = Clouds(state.range(0), 100);
   for (auto _ : state) {
     benchmark::DoNotOptimize(CClusteringKNN(data, kColumns, ThreeNeighbours()).Get_Fitness());
   }
 }
-BENCHMARK(NeighbourRating)->Unit(benchmark::kMillisecond);
+BENCHMARK(NeighbourRating)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 
 void PairwiseDistances(benchmark::State& state) {
   const SelectedFeatures vectors = *SelectedFeatures::OfAll(Clouds(2000, 100)->GetData(), kColumns);
@@ -88,9 +88,9 @@ void PairwiseDistances(benchmark::State& state) {
 }
 BENCHMARK(PairwiseDistances)->Unit(benchmark::kMillisecond);
 
-// 1,000 vectors of 10,000 features.
+// Vectors of 10,000 features; the argument is their number.
 void PairSteps(benchmark::State& state) {
-  const LabelledVectors data(GaussianClouds(2, 500, 10000, 2.0));
+  const LabelledVectors data(GaussianClouds(2, state.range(0) / 2, 10000, 2.0));
   CClassificationKernelParameter kernel;
   double bias;
   CSMOSolver::Rows supportVectors;
@@ -102,7 +102,7 @@ void PairSteps(benchmark::State& state) {
     if (error != CQTXError::QTX_OK) state.SkipWithError("no solution");
   }
 }
-BENCHMARK(PairSteps)->Unit(benchmark::kMillisecond);
+BENCHMARK(PairSteps)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 void KernelMatrix(benchmark::State& state) {
   const Eigen::MatrixXd samples = Eigen::MatrixXd::Random(10000, 1000);
@@ -135,14 +135,15 @@ void Factorisation(benchmark::State& state) {
 }
 BENCHMARK(Factorisation)->Unit(benchmark::kMillisecond);
 
-// A generation of 2,000 models that all mutate (argument 1), against their clusterings (0).
+// A generation of models that all mutate (first argument 1), against their clusterings (0). The
+// second argument is the number of models.
 void Generation(benchmark::State& state) {
   const auto data = Clouds(60, 1000);
   CClusteringParameterCentroid parameter;
   parameter.Set_MaximalClusterSize(1.0);
   CRandom random;
   CClassificationGAPopulation population;
-  population.Initialize(data, 2000, 5, 5, {}, parameter, {}, random, 0);
+  population.Initialize(data, state.range(1), 5, 5, {}, parameter, {}, random, 0);
   population.Iterate(data, 1.0, 0.0, parameter, {}, nullptr, nullptr);
   std::vector<SharedClustering> clusterings(population.Get_NumberOfModels());
   for (auto _ : state) {
@@ -158,7 +159,7 @@ void Generation(benchmark::State& state) {
     }
   }
 }
-BENCHMARK(Generation)->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond);
+BENCHMARK(Generation)->ArgsProduct({{1, 0}, {200, 2000}})->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZELM::QTX

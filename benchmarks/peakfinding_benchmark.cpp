@@ -47,8 +47,8 @@ CCalibrator Calibrator(std::int64_t size) {
 }
 
 // The copy of the intensities, which lose their baseline, counts for the finder.
-void Measure(benchmark::State& state, CFinderBase::STRATEGY_ID id, const CParameter& settings) {
-  const std::vector<double> spectrum = Spectrum(state.range(0));
+void Measure(benchmark::State& state, CFinderBase::STRATEGY_ID id, const CParameter& settings,
+             const std::vector<double>& spectrum) {
   int error;
   CFinderBase finder(id);
   finder.SetParameter(settings, error);
@@ -62,6 +62,10 @@ void Measure(benchmark::State& state, CFinderBase::STRATEGY_ID id, const CParame
   findPeaks();  // the first spectrum of a run pays for the memory of all
   for (auto _ : state) findPeaks();
   state.counters["peaks"] = peaks.Size();
+}
+
+void Measure(benchmark::State& state, CFinderBase::STRATEGY_ID id, const CParameter& settings) {
+  Measure(state, id, settings, Spectrum(state.range(0)));
 }
 
 template <class Parameter, class BaseLine = CMedianBaseLineParameter>
@@ -129,6 +133,18 @@ void TopHatAlone(benchmark::State& state) {
   }
 }
 
+// The finder on what the top hat has left.
+void FinderAlone(benchmark::State& state) {
+  CTopHatBaseLineParameter topHat;
+  topHat.Set_Calibrator(Calibrator(state.range(0)));
+  int error;
+  std::vector<double> spectrum = Spectrum(state.range(0));
+  CFilterBase(CFilterBase::TOP_HAT_BASELINE, topHat, error).Filter(nullptr, &spectrum, error);
+  auto settings = Settings<CSumPeakFinderParameter>(state.range(0));
+  settings.Set_BaseLineParameter(nullptr);
+  Measure(state, CFinderBase::SUM_PEAK_FINDER, settings, spectrum);
+}
+
 void Sizes(benchmark::internal::Benchmark* benchmark) {
   benchmark->Arg(100'000)->Arg(1'000'000)->Arg(4'000'000)->Unit(benchmark::kMillisecond);
 }
@@ -137,6 +153,7 @@ BENCHMARK(ForwardTransform)->Apply(Sizes);
 BENCHMARK(FindPeaks<CMedianBaseLineParameter>)->Apply(Sizes);
 BENCHMARK(FindPeaks<CTopHatBaseLineParameter>)->Apply(Sizes);
 BENCHMARK(TopHatAlone)->Apply(Sizes);
+BENCHMARK(FinderAlone)->Apply(Sizes);
 BENCHMARK(IonNoiseFinder)->Apply(Sizes);
 BENCHMARK(StandardFinder)->Apply(Sizes);
 BENCHMARK(EnhancedFinder)->Apply(Sizes);

@@ -68,8 +68,8 @@ void DenseSpectrum(benchmark::State& state) {
 }
 
 BENCHMARK(Sort)->Arg(10'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(AllRules)->Arg(10'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(DenseSpectrum)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(AllRules)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(DenseSpectrum)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZELM::QTX

@@ -66,8 +66,10 @@ void FindSinglePeaks(benchmark::State& state) {
   for (auto _ : state) FindPeaks(run);
 }
 
+// The argument is the number of spectra.
 void ClusterThem(benchmark::State& state) {
-  const std::vector<CSumPeakFinderResult> lists = FindPeaks(ManySpectra());
+  std::vector<CSumPeakFinderResult> lists = FindPeaks(ManySpectra());
+  lists.resize(state.range(0));
   for (auto _ : state) {
     state.counters["clusters"] = ClusterSinglePeaks(lists, 1500.0).lowerMasses.size();
   }
@@ -163,7 +165,7 @@ void Bucketing(benchmark::State& state) {
 BENCHMARK(PlainSum)->Unit(benchmark::kMillisecond);
 BENCHMARK(AreasOf500Windows)->Unit(benchmark::kMillisecond);
 BENCHMARK(FindSinglePeaks)->Unit(benchmark::kMillisecond);
-BENCHMARK(ClusterThem)->Unit(benchmark::kMillisecond);
+BENCHMARK(ClusterThem)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(PrepareTrainAndClassify)->Unit(benchmark::kMillisecond);
 BENCHMARK(TenFoldCrossValidation)->Unit(benchmark::kMillisecond);
 BENCHMARK(BareLoopOverPeaks)->Unit(benchmark::kMillisecond);

@@ -23,10 +23,10 @@ const CTOFCalibrationConstants kTOF(20000, 0.5, 10, 1e6, 0);
 
 // Too long to be held: each spectrum is another stretch of the same random numbers.
 struct LongRun : ISpectraSeqAccess {
-  explicit LongRun(E_TypeOfSpectrum type) : type(type) {}
+  LongRun(E_TypeOfSpectrum type, int spectra) : type(type), spectra(spectra) {}
 
   ERRORCODES Load_tValues(Values& times) const override {
-    times = Axis(0, 1, kSpectra);
+    times = Axis(0, 1, spectra);
     return CQTXError::QTX_OK;
   }
   using ISpectraSeqAccess::Load_Spectrum;
@@ -42,6 +42,7 @@ struct LongRun : ISpectraSeqAccess {
   }
 
   E_TypeOfSpectrum type;
+  int spectra;
   Values masses = Axis(100, 0.02, kPoints), noise = RandomValues(kPoints + kSpectra);
 };
 
@@ -56,9 +57,9 @@ void OneDivisionPerPoint(benchmark::State& state) {
   }
 }
 
-// The argument is the type of the spectra; profiles with masses of their own are resampled too.
+// By type and number of the spectra; profiles with masses of their own are resampled too.
 void HierarchicalBaseLine(benchmark::State& state) {
-  const LongRun reader(ISpectraSeqAccess::E_TypeOfSpectrum(state.range(0)));
+  const LongRun reader(ISpectraSeqAccess::E_TypeOfSpectrum(state.range(0)), state.range(1));
   CSpectraSeqData run(&reader, 1);
   run.Set_MassAccuracy(0.02);
   CHierarchBaseLineParameter settings;
@@ -127,13 +128,12 @@ void LinesOneByOne(benchmark::State& state) {
   }
 }
 
-constexpr int kSurveySpectra = 4'000;
-
+// Here and for the lock masses the argument is the number of survey spectra.
 void ThreeMediansOfEveryWidth(benchmark::State& state) {
-  const Values drift = RandomValues(kSurveySpectra);
+  const Values drift = RandomValues(state.range(0));
   Values smoothed;
   for (auto _ : state) {
-    for (const unsigned int width : MakeAveragingWidths(kSurveySpectra, 0)) {
+    for (const unsigned int width : MakeAveragingWidths(state.range(0), 0)) {
       for (int series = 0; series < 3; ++series)
         CRunningMedian<double>().RunningMedian(drift, width, 0.5, smoothed, true, false);
     }
@@ -142,7 +142,7 @@ void ThreeMediansOfEveryWidth(benchmark::State& state) {
 
 void LockMasses(benchmark::State& state) {
   const CCalibrator calibrator(kTOF);
-  const DriftingRun run(kSurveySpectra * 3 / 2, calibrator, [&](double mass, double drift) {
+  const DriftingRun run(state.range(0) * 3 / 2, calibrator, [&](double mass, double drift) {
     return calibrator.MassToRaw(mass) * (1 + 1e-5 * drift);
   });
   CSpectraSeqLockMassParameter settings;
@@ -154,17 +154,17 @@ void LockMasses(benchmark::State& state) {
 
 BENCHMARK(OneDivisionPerPoint)->Unit(benchmark::kMillisecond);
 BENCHMARK(HierarchicalBaseLine)
-    ->Arg(ISpectraSeqAccess::CONST_PROFILE_SPECTRUM)
-    ->Arg(ISpectraSeqAccess::PROFILE_SPECTRUM)
+    ->ArgsProduct({{ISpectraSeqAccess::CONST_PROFILE_SPECTRUM, ISpectraSeqAccess::PROFILE_SPECTRUM},
+                   {kSpectra / 10, kSpectra}})
     ->Unit(benchmark::kMillisecond);
 BENCHMARK(Sort)->Arg(10'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(LineStore)->Arg(10'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(LineStore)->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(MultiplyAdd)->Unit(benchmark::kMicrosecond);
 BENCHMARK(ProfileOnTheGrid)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Sort)->Arg(10'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(LinesOneByOne)->Arg(10'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(ThreeMediansOfEveryWidth)->Unit(benchmark::kMillisecond);
-BENCHMARK(LockMasses)->Unit(benchmark::kMillisecond);
+BENCHMARK(LinesOneByOne)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ThreeMediansOfEveryWidth)->Arg(4000)->Unit(benchmark::kMillisecond);
+BENCHMARK(LockMasses)->Arg(400)->Arg(4000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZELM::QTX

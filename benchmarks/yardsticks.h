@@ -45,9 +45,11 @@ inline void ForwardTransform(benchmark::State& state) {
   std::vector<double> re, im;
   CFFT<double, double> fft;
   int error;
-  for (auto _ : state) {
+  const auto transform = [&] {
     fft.RealForward(static_cast<int>(signal.size()), &signal, &re, &im, error);
-  }
+  };
+  transform();  // makes the plan
+  for (auto _ : state) transform();
 }
 
 }  // namespace ZELM::QTX
