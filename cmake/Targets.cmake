@@ -10,6 +10,10 @@ function(qtx_compile_options target)
   if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     # g++ 12 raises it for the concatenation of strings.
     target_compile_options(${target} PRIVATE -Wno-restrict)
+  else()
+    # Scans join conditions with & to stay free of branches; some captures serve only one branch of
+    # an `if constexpr`.
+    target_compile_options(${target} PRIVATE -Wno-bitwise-instead-of-logical -Wno-unused-lambda-capture)
   endif()
   if(QTX_WARNINGS_AS_ERRORS)
     target_compile_options(${target} PRIVATE -Werror)

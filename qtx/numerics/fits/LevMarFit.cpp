@@ -3,6 +3,7 @@
 #include <Eigen/Core>
 #include <algorithm>
 #include <cmath>
+#include <cstdarg>
 #include <cstdio>
 #include <optional>
 #include <utility>
@@ -29,9 +30,12 @@ constexpr int kTraceSteps = 2;
 constexpr int kTraceParts = 9;
 constexpr int kTraceDerivatives = 10;
 
-template <class... Values>
-void Trace(const Settings& settings, int level, const char* format, Values... values) {
-  if (settings.traceLevel >= level) std::printf(format, values...);
+[[gnu::format(printf, 3, 4)]] void Trace(const Settings& settings, int level, const char* format, ...) {
+  if (settings.traceLevel < level) return;
+  std::va_list values;
+  va_start(values, format);
+  std::vprintf(format, values);
+  va_end(values);
 }
 
 // The model on its data, as a function of the parameters that the fit varies.

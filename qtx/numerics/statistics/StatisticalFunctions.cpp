@@ -16,8 +16,6 @@ namespace {
 
 using Status = CQTXError::ERRORCODES;
 
-constexpr double kInfinity = CStatisticalFunctions::kInfinity;
-constexpr double kNotANumber = CStatisticalFunctions::kNotANumber;
 constexpr double kHalfPrecision = 0x1p-26;  // the square root of DBL_EPSILON
 
 double Fail(Status& status, Status code, double result) {

@@ -15,8 +15,6 @@ namespace {
 
 using Status = CQTXError::ERRORCODES;
 
-constexpr double kNotANumber = CStatisticalFunctions::kNotANumber;
-
 // Statistics that are integers but for rounding are truncated with this margin.
 constexpr double kRoundingMargin = 1e-7;
 

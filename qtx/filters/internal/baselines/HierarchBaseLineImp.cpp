@@ -61,7 +61,7 @@ class Follower {
     const Value keep = jumpNext / (m_jump + jumpNext);
     const Value between = keep * m_course + (1.0 - keep) * next;
     const Value value = m_jump <= kSmallest                             ? m_course
-                        : (m_jump > kSmallest) & (jumpNext > kSmallest) ? between
+                        : ((m_jump > kSmallest) & (jumpNext > kSmallest)) ? between
                                                                         : next;
     const auto isFar = Magnitude(value) > 10.0 * Magnitude(m_course);
     m_course = value;
