@@ -30,7 +30,8 @@ constexpr int kTraceSteps = 2;
 constexpr int kTraceParts = 9;
 constexpr int kTraceDerivatives = 10;
 
-[[gnu::format(printf, 3, 4)]] void Trace(const Settings& settings, int level, const char* format, ...) {
+[[gnu::format(printf, 3, 4)]] void Trace(const Settings& settings, int level, const char* format,
+                                         ...) {
   if (settings.traceLevel < level) return;
   std::va_list values;
   va_start(values, format);

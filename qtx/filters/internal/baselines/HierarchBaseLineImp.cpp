@@ -60,9 +60,9 @@ class Follower {
     const Value jumpNext = FourthPower(next - m_last);
     const Value keep = jumpNext / (m_jump + jumpNext);
     const Value between = keep * m_course + (1.0 - keep) * next;
-    const Value value = m_jump <= kSmallest                             ? m_course
+    const Value value = m_jump <= kSmallest                               ? m_course
                         : ((m_jump > kSmallest) & (jumpNext > kSmallest)) ? between
-                                                                        : next;
+                                                                          : next;
     const auto isFar = Magnitude(value) > 10.0 * Magnitude(m_course);
     m_course = value;
     if ((isFar[0] | isFar[1]) != 0) m_course = isFar ? 0.5 * value : value;
