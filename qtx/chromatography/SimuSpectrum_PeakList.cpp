@@ -2,19 +2,19 @@
 
 #include "qtx/chromatography/ChromPeakFinderResult.h"
 #include "qtx/datainput/internal/SimuSpectrum.h"
+#include "qtx/numerics/internal/RoundedGaussian.h"
 
 namespace ZELM::QTX {
 
 void CSimuSpectrum::GetTruePeakList(std::vector<double>& x, std::vector<double>& pure,
                                     std::vector<double>& noisy, CChromPeakFinderResult& result) {
-  constexpr double kWidthOfSigma = 2.35482;
   x = m_x;
   pure = m_pure;
   noisy = m_noisy;
   std::vector<tagChromPeakFinderResult> records;
   for (const Peak& peak : m_peaks) {
     const auto [centre, area, sigma, tau] = peak;
-    double apex = centre, height = peak.Height(), width = kWidthOfSigma * sigma;
+    double apex = centre, height = peak.Height(), width = internal::kRoundedWidthOfSigma * sigma;
     std::vector<double> flanks = {centre - width / 2.0, centre + width / 2.0}, signals(2);
     if (tau > 0.0)
       m_functions.EMGCharacteristics(apex, height, width, flanks[0], flanks[1], centre, sigma, tau,

@@ -6,6 +6,7 @@
 
 #include "qtx/chromatography/ChromPeakFinderResult.h"
 #include "qtx/compounds/internal/CompoundEditor.h"
+#include "qtx/foundation/internal/MassConstants.h"
 
 namespace ZELM::QTX {
 
@@ -105,7 +106,7 @@ double CCompoundChargeState::Get_MonoIsotopicIntensity() const {
 bool CCompoundChargeState::Get_MassM(double& mass) const {
   if (m_charge == 0) return false;
   const double charge = m_charge;
-  mass = Get_MonoIsotopicMass() * charge - m_polarity * charge * kCompoundProtonMass;
+  mass = Get_MonoIsotopicMass() * charge - m_polarity * charge * kProtonMass;
   return true;
 }
 

@@ -8,6 +8,7 @@
 #include <iterator>
 
 #include "qtx/foundation/QTXError.h"
+#include "qtx/testing/ScratchFolder.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -22,8 +23,6 @@ std::string Take(const std::string& name) {
   std::remove(name.c_str());
   return text;
 }
-
-std::string TemporaryFile(const std::string& name) { return testing::TempDir() + "qtx_" + name; }
 
 TEST(ColumnDumps, WriteARecordOnEachLine) {
   const Values x = {0.5, 2.0 / 3.0, 1e-6}, y = {1, 0.1, 1e16}, z = {-3, 4, 5}, w = {6, 7, 8, 9};
@@ -63,7 +62,8 @@ TEST(ColumnDumps, WriteARecordOnEachLine) {
       {[&](auto f) { return dump_xyzwlines(f, {0}, {9}, {8}, {7}); }, nine},
       {[&](auto f) { return dump_xyaddlines(f, {1}, {2}, {3}); }, "1 0.0\n1 5\n\n"},
   };
-  const std::string name = TemporaryFile("columns.dat");
+  const internal::ScratchFolder folder;
+  const std::string name = folder.Path("columns.dat");
   for (const Case& c : cases) {
     EXPECT_EQ(c.dump(name.c_str()), 1);
     EXPECT_EQ(Take(name), c.text);
@@ -71,7 +71,8 @@ TEST(ColumnDumps, WriteARecordOnEachLine) {
 }
 
 TEST(ColumnDumps, NumberTheFilesOfASeries) {
-  const std::string base = TemporaryFile("run");
+  const internal::ScratchFolder folder;
+  const std::string base = folder.Path("run");
   const Values x = {1}, y = {2}, z = {3}, w = {4};
   EXPECT_EQ(dump_xyndata(base.c_str(), 7, x, y), 1);
   EXPECT_EQ(Take(base + "_7.dat"), "1 2\n");
@@ -106,7 +107,8 @@ TEST(ColumnDumps, WriteAnyNumberOfColumns) {
       {[&](auto f) { return dump_lines(f, line, 0, 9); }, "99.9999 0.0 \n100 5 \n100.0001 0.0 \n"},
       {[&](auto f) { return dump_xyblocks(f, two); }, "1 5\n2 6\n\n"},
   };
-  const std::string name = TemporaryFile("matrix.dat");
+  const internal::ScratchFolder folder;
+  const std::string name = folder.Path("matrix.dat");
   for (const Case& c : cases) {
     EXPECT_EQ(c.dump(name.c_str()), 1);
     EXPECT_EQ(Take(name), c.text);
@@ -122,9 +124,10 @@ TEST(ColumnDumps, WriteAnyNumberOfColumns) {
 }
 
 TEST(ColumnDumps, TellWhenTheFileCannotBeOpened) {
-  const std::string missingFolder = TemporaryFile("missing/x.dat");
+  const internal::ScratchFolder folder;
+  const std::string missingFolder = folder.Path("missing/x.dat");
   EXPECT_EQ(dump_xydata(missingFolder.c_str(), {1}, {2}), CQTXError::TESTIO_FILEOPEN);
-  EXPECT_EQ(dump_xydata(testing::TempDir().c_str(), {1}, {2}), CQTXError::TESTIO_FILEOPEN);
+  EXPECT_EQ(dump_xydata(folder.Path().c_str(), {1}, {2}), CQTXError::TESTIO_FILEOPEN);
   EXPECT_EQ(dump_xydata(nullptr, {1}, {2}), CQTXError::TESTIO_FILEOPEN);
 }
 

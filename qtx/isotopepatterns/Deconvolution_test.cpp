@@ -17,7 +17,7 @@ using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::Pair;
 
-constexpr double kProton = ChargeCarrier::kProtonMass;
+constexpr double kProton = kProtonMass;
 
 class Deconvolution : public testing::Test {
  protected:

@@ -29,7 +29,7 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
     INSTRUMENT_TOF = 2
   };
 
-  static constexpr double kDefaultChargeCarrierMass = internal::ChargeCarrier::kProtonMass;
+  static constexpr double kDefaultChargeCarrierMass = internal::kProtonMass;
   static constexpr double kDefaultThreshSN = 3.0;
   static constexpr int kHighestChargeLimit = 266;
 

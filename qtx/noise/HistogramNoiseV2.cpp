@@ -5,6 +5,7 @@
 
 #include "qtx/filters/internal/smoothing/SavitskyGolaySmoothImp.h"
 #include "qtx/foundation/QTXError.h"
+#include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/NoiseBand.h"
 #include "qtx/noise/internal/NoiseSegments.h"
@@ -42,13 +43,12 @@ std::vector<double> SubtractOpening(const std::vector<double>& y) {
 
 // Removes the maxima that have another one at the distance of two isotopes.
 void RemoveIsotopes(std::span<const double> x, std::vector<Summit>& maxima) {
-  constexpr double kIsotopeDistance = 1.00235;
   constexpr double kLargestTolerance = 0.1;
   const double spacing = (x.back() - x.front()) / static_cast<double>(x.size() - 1);
   const double tolerance = std::min(spacing, kLargestTolerance);
   const std::size_t count = maxima.size();
   const auto excess = [&](std::size_t left, std::size_t right) {
-    return x[maxima[right].Middle()] - x[maxima[left].Middle()] - kIsotopeDistance;
+    return x[maxima[right].Middle()] - x[maxima[left].Middle()] - kPeptideIsotopeDistance;
   };
   // The partners of a maximum are consecutive, and move on with it.
   std::vector<bool> isIsotope(count);

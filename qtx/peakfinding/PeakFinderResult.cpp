@@ -7,18 +7,12 @@
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/internal/GaussianWidth.h"
+#include "qtx/numerics/internal/RoundedGaussian.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {
 
 using namespace internal;
-
-namespace {
-
-// The area of a Gaussian whose height and standard deviation are 1: sqrt(2 pi).
-constexpr double kAreaOfUnitGaussian = 2.506628274631001;
-
-}  // namespace
 
 CPeakFinderResult::CPeakFinderResult(const CSumPeakFinderResult& columns) { *this = columns; }
 

@@ -15,6 +15,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/SpectrumFunction.h"
 #include "qtx/numerics/fft/internal/FFTW3Imp.h"
+#include "qtx/numerics/internal/RoundedGaussian.h"
 
 namespace ZELM::QTX {
 
@@ -182,7 +183,6 @@ void Imp::PatternCrossCorrelationAndCovariance(
     std::vector<double>& patternIntensities, std::vector<double>& patternWidths, double dataZeroLag,
     std::vector<double>* lags, std::vector<double>* covariance, std::vector<double>* correlation,
     int& error) {
-  constexpr double kSigmaOfWidth = 0.424661;
   const std::size_t peaks = patternMasses.size();
   error = CQTXError::QTX_OK;
   if (!lags || (!covariance && !correlation)) {
@@ -206,7 +206,7 @@ void Imp::PatternCrossCorrelationAndCovariance(
   Signal model(points);
   for (std::size_t k = 0; k < peaks; ++k) {
     CSpectrumFunction::Gaussian(lags->begin(), model.begin(), static_cast<int>(points),
-                                patternMasses[k], patternWidths[k] * kSigmaOfWidth,
+                                patternMasses[k], patternWidths[k] * kRoundedSigmaOfWidth,
                                 patternIntensities[k], true, 0);
   }
   const Spectrum pattern = Transform(*this, std::move(model), error);

@@ -3,6 +3,7 @@
 
 #include "qtx/compounds/internal/CompoundDetector.h"
 #include "qtx/compounds/internal/TimeWindow.h"
+#include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/foundation/internal/MassTolerance.h"
 
 namespace ZELM::QTX::internal {
@@ -38,7 +39,7 @@ std::vector<Ion*> ByMass(std::span<Ion> ions) {
 // Where the molecule of an ion appears at another charge.
 MassWindow WindowAtCharge(const Ion& ion, unsigned int charge,
                           const CCompoundDetectionParameter& parameter) {
-  const double carrier = parameter.Get_Polarity() * kCompoundProtonMass;
+  const double carrier = parameter.Get_Polarity() * kProtonMass;
   const double ratio = static_cast<double>(ion.charge) / charge;
   const auto converted = [&](double mass) { return (mass - carrier) * ratio + carrier; };
   const double here = parameter.Get_MassAccuracyAtMass(ion.mass);

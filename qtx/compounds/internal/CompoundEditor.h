@@ -7,8 +7,6 @@
 
 namespace ZELM::QTX::internal {
 
-constexpr double kCompoundProtonMass = 1.0072764521889999;
-
 using Compounds = std::list<CCompound>;
 
 // What the detection does to the tree of its results, and hosts cannot.

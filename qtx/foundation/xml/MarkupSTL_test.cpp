@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "qtx/testing/ScratchFolder.h"
+
 namespace ZELM::QTX {
 namespace {
 
@@ -167,7 +169,8 @@ TEST(MarkupSTL, SavedPositionsNeverOutliveTheirElements) {
 }
 
 TEST(MarkupSTL, LoadsAndSavesFiles) {
-  const std::string path = testing::TempDir() + "markup_test.xml";
+  const internal::ScratchFolder folder;
+  const std::string path = folder.Path("markup.xml");
   CMarkupSTL xml("<a>\r\n\xff</a>\n");
   ASSERT_TRUE(xml.Save(path.c_str()));
   CMarkupSTL loaded;

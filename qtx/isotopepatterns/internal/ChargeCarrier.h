@@ -2,12 +2,12 @@
 
 #include <cmath>
 
+#include "qtx/foundation/internal/MassConstants.h"
+
 namespace ZELM::QTX::internal {
 
 // What each charge adds to a positive ion, or takes from a negative one.
 struct ChargeCarrier {
-  static constexpr double kProtonMass = 1.0072764521889999;
-
   double mass = kProtonMass;
   bool isPositive = true;
 

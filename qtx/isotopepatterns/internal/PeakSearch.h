@@ -6,12 +6,10 @@
 #include <span>
 
 #include "qtx/foundation/internal/AscendingAxis.h"
+#include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX::internal {
-
-// The mean distance of neighbouring isotope peaks of a singly charged peptide.
-constexpr double kPeptideIsotopeDistance = 1.00235;
 
 // A charge that follows from a quotient. NaN and negative values give 0, which is no charge.
 constexpr unsigned int RoundedCharge(double charge) {

@@ -6,6 +6,7 @@
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/kirn/internal/fit/ChargeChoice.h"
 #include "qtx/numerics/SpectrumFunction.h"
+#include "qtx/numerics/internal/RoundedGaussian.h"
 
 namespace ZELM::QTX {
 
@@ -135,7 +136,7 @@ class RecordWriter {
       m_record.Set_TauEMG(tau);
       m_record.Set_Mass(top);
       m_record.Set_Width(width);
-      m_record.Set_Sigma(width * kRoughSigmaOfWidth);
+      m_record.Set_Sigma(width * kRoundedSigmaOfWidth);
       m_record.Set_Resolution(top / width);
     }
     m_record.Set_MassMIso(m_record.m_dMass);

@@ -8,6 +8,7 @@
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/CentralService.h"
+#include "qtx/numerics/internal/RoundedGaussian.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 
@@ -19,11 +20,6 @@ namespace {
 
 using Index = std::int64_t;
 using Values = std::vector<double>;
-
-// Between the full width at half maximum of a Gaussian and its standard deviation. Both are
-// rounded: a width that no fit has changed comes back larger by two parts in ten million.
-constexpr double kRoundedSigmaOfWidth = 0.424661;
-constexpr double kRoundedWidthOfSigma = 2.35482;
 
 // A peak and the data points from `first` to before `end` that it is fitted to.
 struct FittedPeak {

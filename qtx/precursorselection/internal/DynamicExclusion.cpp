@@ -1,5 +1,7 @@
 #include "qtx/precursorselection/internal/DynamicExclusion.h"
 
+#include "qtx/foundation/internal/MassConstants.h"
+
 namespace ZELM::QTX::internal {
 
 template <class T>
@@ -18,7 +20,7 @@ DynamicExclusion<T>::DynamicExclusion(const ExclusionBins& massBins, T binsPerMa
 // The mass of the ion, less all protons but one.
 template <class T>
 T DynamicExclusion<T>::MoleculePosition(const Candidate& candidate) const {
-  const T proton = (m_chargeChain->GetChargeLimit() >= 0 ? 1 : -1) * kSelectionProtonMass<T>;
+  const T proton = (m_chargeChain->GetChargeLimit() >= 0 ? 1 : -1) * T(kProtonMass);
   const T charge = T(candidate.m_nCharge);
   return (candidate.m_tMass * charge - (charge - 1) * proton) / m_chargeChain->GetBinWidth();
 }

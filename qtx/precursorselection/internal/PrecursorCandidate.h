@@ -28,9 +28,6 @@ struct tPrecursorCandidate {
 
 namespace internal {
 
-template <class T>
-constexpr T kSelectionProtonMass = T(1.0072764521889999);
-
 // The used part of a line spectrum.
 template <class T>
 struct Lines {

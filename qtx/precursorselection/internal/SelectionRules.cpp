@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "qtx/chemistry/internal/IonMass.h"
+#include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/precursorselection/internal/IsotopeChains.h"
 
 namespace ZELM::QTX::internal {
@@ -143,15 +145,13 @@ bool SelectionRules<T>::IsAdduct(const Candidate& candidate) const {
 template <class T>
 bool SelectionRules<T>::IsAdductOf(const Candidate& candidate, const std::pair<T, int>& ligand,
                                    int molecules) const {
-  constexpr T kElectronMass = T(0.000548579911);
-  constexpr T kProtonMass = kSelectionProtonMass<T>;
   const auto& rule = *m_settings.GetAdductConfigParam();
   const T mass = candidate.m_tPeakMass, charge = T(candidate.m_nCharge);
   const T protons = rule.GetNegativeIonMode() ? -charge : charge;
-  const T ligandMass = std::abs(ligand.first) - T(ligand.second) * kElectronMass;
+  const T ligandMass = std::abs(ligand.first) - T(ligand.second) * T(kElectronMass);
   const T molecule =
-      (charge * mass - (protons - T(ligand.second)) * kProtonMass - ligandMass) / T(molecules);
-  const T protonated = (molecule + protons * kProtonMass) / charge;
+      (charge * mass - (protons - T(ligand.second)) * T(kProtonMass) - ligandMass) / T(molecules);
+  const T protonated = (molecule + protons * T(kProtonMass)) / charge;
 
   const Lines<T>& lines = m_candidates.AllLines();
   const T tolerance = rule.GetMassToleranceAt(mass);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/kirn/internal/detect/LabelledPartners.h"
 
 namespace ZELM::QTX::internal {
@@ -38,11 +39,11 @@ bool IsCrowded(const Record& record, const RecordsByMass& accepted) {
 // Whether a record is a hundred times better within the span of the pattern, or some thirty times
 // from an isotope below it to just above. Records that are gone do not count.
 bool IsDominated(const KirnRecords& records, const std::vector<bool>& isGone, std::ptrdiff_t i) {
-  constexpr double kIsotope = 1.00235, kMargin = 0.5;
+  constexpr double kMargin = 0.5;
   const Record& record = records[i];
-  const double span = record.NumPeaksPattern * kIsotope + kMargin;
+  const double span = record.NumPeaksPattern * kPeptideIsotopeDistance + kMargin;
   for (const int direction : {-1, 1}) {
-    const double near = direction < 0 ? kIsotope + kMargin : kMargin;
+    const double near = direction < 0 ? kPeptideIsotopeDistance + kMargin : kMargin;
     for (std::ptrdiff_t k = i; 0 <= k && k < std::ssize(records); k += direction) {
       const double distance = std::abs(records[k].m_dMass - record.m_dMass);
       if (distance > std::max(span, near)) break;

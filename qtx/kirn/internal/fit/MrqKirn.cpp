@@ -7,14 +7,13 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/SpectrumFunction.h"
 #include "qtx/numerics/internal/GaussianWidth.h"
+#include "qtx/numerics/internal/RoundedGaussian.h"
 
 namespace ZELM::QTX {
 
 using namespace internal;
 
 namespace {
-
-constexpr double kAreaOfUnitGaussian = 2.506628274631001;  // sqrt(2 pi)
 
 // A calibrator keeps its first error, so it is enough to ask for that at the end.
 double WidthInPoints(const CCalibrator& calibrator, double mass, double massWidth) {
@@ -43,7 +42,7 @@ double PatternOverFirstPeak(const tagKirnPattern& pattern) {
 void BoundSigma(const CKirnInputData& data, double pointsPerMass, BoundedFit& fit) {
   constexpr double kLeast = 0.7, kMost = 1.2;
   double& sigma = fit.parameters[1];
-  const double expected = pointsPerMass * data.m_dSigmaBoundFactor / kRoughWidthOfSigma;
+  const double expected = pointsPerMass * data.m_dSigmaBoundFactor / kRoundedWidthOfSigma;
   double most = kMost * sigma;
   if (!data.m_bBoundSigmaVariant && 0.5 * expected > most) {
     most = 0.5 * expected;
@@ -119,7 +118,7 @@ int CMrqKirn::KirnPattern(CKirnInputData* InputData, tagKirnPatternFit* fit) {
 void CMrqKirn::CalcSegmentIndices(const CKirnInputData* InputData, double width, int& start,
                                   int& end) {
   const std::vector<double>& masses = InputData->WorkingPattern().massesTheory;
-  const double margin = 6.0 * kRoughSigmaOfWidth * width + 0.5;
+  const double margin = 6.0 * kRoundedSigmaOfWidth * width + 0.5;
   const int low = InputData->m_pCalibrator->MassToIndex(masses.front() - margin);
   const int high = InputData->m_pCalibrator->MassToIndex(masses.back() + margin);
   start = std::max(std::min(low, high), 0);
@@ -229,7 +228,7 @@ BoundedFit CMrqKirn::TryIonTrap(const CKirnInputData& data, double start) {
   const CCalibrator& calibrator = *data.m_pCalibrator;
   const double mass = calibrator.DIndexToMass(start);
   const auto sigmaOf = [&](double width) {
-    return WidthInPoints(calibrator, mass, kRoughSigmaOfWidth * width);
+    return WidthInPoints(calibrator, mass, kRoundedSigmaOfWidth * width);
   };
   const double lowest = calibrator.MassToDIndex(mass - kPlay);
   const double highest = calibrator.MassToDIndex(mass + kPlay);
@@ -273,7 +272,7 @@ void CMrqKirn::TakeGaussian(const CKirnInputData& data, const BoundedFit& best,
 
   const double mass = calibrator.DIndexToMass(fit.position);
   const double sigma = WidthInMass(calibrator, mass, fit.sigma);
-  fit.width = kRoughWidthOfSigma * sigma;
+  fit.width = kRoundedWidthOfSigma * sigma;
   fit.resolution = mass / fit.width;
   fit.area = kAreaOfUnitGaussian * sigma * fit.amplitude * PatternOverFirstPeak(pattern);
 }

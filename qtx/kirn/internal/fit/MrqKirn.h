@@ -8,15 +8,6 @@
 
 namespace ZELM::QTX {
 
-namespace internal {
-
-// From the full width at half maximum to sigma and back, with the digits that stored results of the
-// annotation were computed with.
-inline constexpr double kRoughSigmaOfWidth = 0.424661;
-inline constexpr double kRoughWidthOfSigma = 2.35482;
-
-}  // namespace internal
-
 // Fits an isotope pattern as a whole: its peaks keep their theoretical distances and heights and
 // share one shape. Gaussians are fitted first, from one or several starts an isotope apart; the
 // best of these fits may then be refined with a tail.
