@@ -98,8 +98,8 @@ class CChromPeakFinderParameter : public CParameter {
 
   // Baselines. Strategy 1 knows the skim ratio alone.
 
-  // A peak behind a valley is skimmed off the one before when that is at least so many times as
-  // high as the valley, and itself at most so many times.
+  // A peak behind a valley is skimmed off the one before when that is at least `ratio` times as
+  // high as the valley, and the peak itself at most `ratio` times.
   void Set_SkimRatio(double ratio) { m_own.skimRatio.Set(ratio); }
   bool Get_SkimRatio(double& ratio) const { return m_own.skimRatio.Get(ratio); }
   bool Has_SkimRatio() const { return m_own.skimRatio.Has(); }
@@ -168,7 +168,7 @@ class CChromPeakFinderParameter : public CParameter {
   bool Get_SignalMaximumAbs(double& signal) const { return m_own.signalMaximumAbs.Get(signal); }
   bool Has_SignalMaximumAbs() const { return m_own.signalMaximumAbs.Has(); }
 
-  // When both are set, so many peaks are kept as come first in that order.
+  // When both are set, only the first `count` peaks in that order are kept.
   void Set_MaxNumberOfPeaks(unsigned int count) { m_own.maxNumberOfPeaks.Set(count); }
   bool Get_MaxNumberOfPeaks(unsigned int& count) const { return m_own.maxNumberOfPeaks.Get(count); }
   bool Has_MaxNumberOfPeaks() const { return m_own.maxNumberOfPeaks.Has(); }

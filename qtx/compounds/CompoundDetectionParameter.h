@@ -68,7 +68,7 @@ class CCompoundDetectionParameter {
   // So many spectra in a row may lack a point before a trace ends.
   void Set_TimePointGaps(unsigned int spectra) { m_timePointGaps = spectra; }
   unsigned int Get_TimePointGaps() const { return m_timePointGaps; }
-  // A trace needs so many points to have a peak. Those of less than half as many spectra are noise.
+  // The fewest points of a trace with a peak. A trace of less than half as many spectra is noise.
   void Set_MinTimePoints(unsigned int points) { m_minTimePoints = points; }
   unsigned int Get_MinTimePoints() const { return m_minTimePoints; }
 

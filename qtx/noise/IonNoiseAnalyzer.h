@@ -25,8 +25,8 @@ class CIonCharacterizationParameter : public CParameter {
 
   E_PARAMETER_CLASSES GetClassID() const override { return ION_CHARACTERIZATION_PARAMETER; }
 
-  // A peak is summed from so many points before its maximum, up to but without the point so many
-  // behind it. A valley below the minimal counts ends it early.
+  // A peak is summed from LeftSteps points before its maximum, up to but without the point that
+  // lies RightSteps behind it. A valley below the minimal counts ends it early.
   unsigned int Get_LeftSteps() const { return m_leftSteps; }
   void Set_LeftSteps(unsigned int steps) { m_leftSteps = steps; }
   unsigned int Get_RightSteps() const { return m_rightSteps; }

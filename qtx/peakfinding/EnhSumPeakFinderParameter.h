@@ -55,7 +55,7 @@ class CEnhSumPeakFinderParameter
   void Set_Noise(const CFunction& noiseOfMass) { m_own.noise.Set(noiseOfMass); }
   bool Get_Noise(CFunction& noiseOfMass) const { return m_own.noise.Get(noiseOfMass); }
 
-  // Peak widths in mass units in the first and the last of so many segments. Equal widths or a
+  // Peak widths in mass units in the first and the last of `steps` segments. Equal widths or a
   // single segment set the plain peak width instead.
   void Set_VaryingPeakWidth(double startWidth, double endWidth, int steps);
   bool Get_VaryingPeakWidth(double& startWidth, double& endWidth, int& steps) const;

@@ -75,7 +75,7 @@ class CPrecSelConfigParam {
   bool GetPreferDoubleChargedIons() const { return m_preferDouble; }
   void SetPreferDoubleChargedIons(bool prefer) { m_preferDouble = prefer; }
 
-  // The dynamic exclusion: a mass that was selected in so many calls in a row is held back for a
+  // The dynamic exclusion: a mass that was selected in `count` calls in a row is held back for a
   // time, in the unit of the host's clock. A count of 0 excludes every mass after every call.
   bool GetUseDynamicExclusion() const { return m_useDynamicExclusion; }
   void SetUseDynamicExclusion(bool use) { m_useDynamicExclusion = use; }

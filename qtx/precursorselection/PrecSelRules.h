@@ -65,7 +65,7 @@ class RuleWithTolerance : public CPrecSelSpecialModesConfigParam<T> {
 template <class T>
 class AdmittingRule : public RuleWithTolerance<T> {
  public:
-  // The selection ends when the rule has seen so many candidates; 0 sets no limit. Those within the
+  // The selection ends when the rule has seen `count` candidates; 0 sets no limit. Those within the
   // range are not counted.
   unsigned int GetTopN() const { return m_topN; }
   void SetTopN(unsigned int count) { m_topN = count; }

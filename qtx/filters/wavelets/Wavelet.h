@@ -119,7 +119,7 @@ class CWavelet {
       cHTildeSpline_3_7[16];
 
  protected:
-  // Whether so many values can be halved so many times without a rest.
+  // Whether `size` can be halved `levels` times without a remainder.
   static bool Divides(std::size_t size, int levels);
 
  private:
