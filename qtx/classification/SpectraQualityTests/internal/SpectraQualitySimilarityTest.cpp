@@ -6,6 +6,7 @@
 #include "qtx/classification/SpectraQualityTests/internal/SpectraQualityTest.h"
 #include "qtx/classification/internal/SpectraLoop.h"
 #include "qtx/filters/FilterBase.h"
+#include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
 #include "qtx/spectraseq/PeaklistCondensation.h"
@@ -64,14 +65,6 @@ ERRORCODES FindCommonMasses(const ISpectraSeqAccess& spectra, unsigned int count
   return CQTXError::QTX_OK;
 }
 
-// Midway between two masses it is the lower one.
-std::size_t NearestOnAxis(const Values& axis, double mass) {
-  const std::size_t above = std::ranges::lower_bound(axis, mass) - axis.begin();
-  if (above == 0) return 0;
-  const bool isNearer = above < axis.size() && axis[above] - mass < mass - axis[above - 1];
-  return isNearer ? above : above - 1;
-}
-
 // The profile of a spectrum: at every mass of the axis the mean of the lines that belong to it,
 // relative to the highest line.
 Values CalculateFinalListOfIntensities(const LoadedSpectrum& spectrum, const Values& axis,
@@ -80,7 +73,7 @@ Values CalculateFinalListOfIntensities(const LoadedSpectrum& spectrum, const Val
   const double scale = std::ranges::max(spectrum.y);
   if (scale == 0.0) return profile;
   for (std::size_t i = 0; i < spectrum.x.size(); ++i) {
-    const std::size_t k = NearestOnAxis(axis, spectrum.x[i]);
+    const auto k = NearestIndex(axis, spectrum.x[i]);
     if (std::abs(spectrum.x[i] - axis[k]) < tolerance) {
       profile[k] += spectrum.y[i];
       ++counts[k];
