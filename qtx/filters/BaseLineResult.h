@@ -24,14 +24,19 @@ class CBaseLineResult
   bool Get_NoiseFunction(CFunction& noise) const { return m_own.noiseFunction.Get(noise); }
   // The same with a level at every point of a spectrum, in the memory of the function before.
   void Set_BaseLineLevels(const std::vector<double>& masses, const std::vector<double>& levels) {
-    SetLevels(m_own.baseLine, masses, levels);
+    SetLevels(m_own.baseLine, m_own.spareBaseLine, masses, levels);
   }
   void Set_NoiseLevels(const std::vector<double>& masses, const std::vector<double>& levels) {
-    SetLevels(m_own.noiseFunction, masses, levels);
+    SetLevels(m_own.noiseFunction, m_own.spareNoise, masses, levels);
   }
   // Hands a function over without a copy; the result is without it afterwards.
   std::optional<CFunction> TakeBaseLineFunction() { return Take(m_own.baseLine); }
   std::optional<CFunction> TakeNoiseFunction() { return Take(m_own.noiseFunction); }
+  // Takes functions that have served, for the next levels to be written into their memory.
+  void ReuseMemoryOf(CFunction baseLine, CFunction noise) {
+    m_own.spareBaseLine = std::move(baseLine);
+    m_own.spareNoise = std::move(noise);
+  }
 
   // One noise level for the whole signal.
   void Set_Noise(double noise) { m_own.noise.Set(noise); }
@@ -52,8 +57,9 @@ class CBaseLineResult
     if (!function.Has()) return std::nullopt;
     return std::move(std::exchange(function, {}).SetInPlace());
   }
-  static void SetLevels(internal::Setting<CFunction>& function, const std::vector<double>& masses,
-                        const std::vector<double>& levels) {
+  static void SetLevels(internal::Setting<CFunction>& function, CFunction& spare,
+                        const std::vector<double>& masses, const std::vector<double>& levels) {
+    if (!function.Has()) function.Set(std::move(spare));
     int error;  // failures throw
     function.SetInPlace().Init(CFunction::FM_LINEAR, masses, levels, error);
   }
@@ -61,6 +67,7 @@ class CBaseLineResult
   struct {
     internal::Setting<CFunction> baseLine;
     internal::Setting<CFunction> noiseFunction;
+    CFunction spareBaseLine, spareNoise;
     internal::Setting<double> noise;
     internal::Setting<double> averagingWidth;
     internal::Setting<double> guessedAverage;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "qtx/filters/BaseLineResult.h"
@@ -21,8 +22,16 @@ class KeptFilter {
   CBaseLineResult* SubtractBaseLine(CFilterBase::E_FilterMode mode, const CParameter& settings,
                                     std::vector<double>& intensities, int& error);
 
+  // Takes the functions back for the next spectrum. With a node for every point, fresh memory for
+  // them costs more than the filter itself.
+  void TakeBack(CFunction baseLine, CFunction noise) {
+    m_spareBaseLine = std::move(baseLine);
+    m_spareNoise = std::move(noise);
+  }
+
  private:
   std::unique_ptr<CFilterBase> m_filter;
+  CFunction m_spareBaseLine, m_spareNoise;
 };
 
 }  // namespace ZELM::QTX::internal

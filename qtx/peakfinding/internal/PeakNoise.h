@@ -14,7 +14,7 @@ class PeakNoise {
   virtual ~PeakNoise() = default;
 
   // Comes first, with a spectrum whose baseline is gone. Returns QTX_OK, or why there is no noise.
-  // The noise function of the background may be taken away.
+  // The background stays as long as this object is asked; its noise function may be taken away.
   virtual int Estimate(const std::vector<double>& intensities, const CCalibrator* calibrator,
                        SpectrumBackground& background) = 0;
 

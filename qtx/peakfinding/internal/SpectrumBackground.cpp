@@ -1,6 +1,7 @@
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 #include <memory>
+#include <utility>
 
 namespace ZELM::QTX::internal {
 
@@ -42,6 +43,12 @@ int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,
   if (!noiseFunction) noiseFunction = found->TakeNoiseFunction();
   baseLine = found->TakeBaseLineFunction();
   return error;
+}
+
+void SpectrumBackground::Clear(KeptFilter& filter) {
+  filter.TakeBack(std::move(baseLine).value_or(CFunction()),
+                  std::move(noiseFunction).value_or(CFunction()));
+  *this = {};
 }
 
 CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings) {

@@ -34,6 +34,9 @@ struct SpectrumBackground {
     return SubtractBaseLine(settings, intensities, filter);
   }
 
+  // Forgets the spectrum, and hands the memory of the functions back to the filter.
+  void Clear(KeptFilter& filter);
+
   // The filter for baseline settings of a class; null for those that peak finders don't run.
   static std::optional<CFilterBase::E_FilterMode> FilterOf(CParameter::E_PARAMETER_CLASSES id);
 };

@@ -16,7 +16,8 @@ constexpr double kSummedPart = 0.8;
 
 }  // namespace
 
-int SumPeakDetection::Prepare(std::vector<double>* intensities, KeptFilter& filter) {
+int SumPeakDetection::Prepare(std::vector<double>* intensities, KeptFilter& filter,
+                              SpectrumBackground& background) {
   if (intensities == nullptr || intensities->empty() ||
       intensities->size() > std::numeric_limits<int>::max()) {
     return CQTXError::SUMPEAKFINDER_ARRAY;
@@ -24,14 +25,14 @@ int SumPeakDetection::Prepare(std::vector<double>* intensities, KeptFilter& filt
   m_intensities = intensities;
   m_calibrator = UsableCalibrator(m_settings);
 
-  SpectrumBackground background;
+  background.Clear(filter);
   CBaseLineParameter* baseLine = nullptr;
   CFunction noise;
   m_settings.Get_BaseLineParameter(baseLine);
   if (m_settings.Get_Noise(noise)) background.noiseFunction = std::move(noise);
   int error = background.SubtractBaseLine(baseLine, *intensities, filter);
   if (error == CQTXError::QTX_OK) error = m_noise.Estimate(*intensities, m_calibrator, background);
-  m_baseLine = std::move(background.baseLine);
+  m_baseLine = background.baseLine ? &*background.baseLine : nullptr;
   if (error == CQTXError::QTX_OK) SetLimits();
   return error;
 }

@@ -14,12 +14,12 @@ namespace ZELM::QTX::internal {
 // One spectrum on its way to a peak list, in three stages:
 //
 //   SumPeakDetection detection(settings, noise, areaWidth, {});
-//   int error = detection.Prepare(&intensities, filter);
+//   int error = detection.Prepare(&intensities, filter, background);
 //   if (error == CQTXError::QTX_OK) error = detection.FindPeaks(peaks);
 //   if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(peaks);
 //
 // Each returns QTX_OK or why it failed. The last two may be repeated with another peak width in the
-// settings. Settings, noise and intensities must outlive the detection.
+// settings. Settings, noise, intensities and background must outlive the detection.
 class SumPeakDetection {
  public:
   // What the list is to have.
@@ -37,8 +37,8 @@ class SumPeakDetection {
   void Want(Wanted wanted) { m_wanted = wanted; }
 
   // Takes the baseline off the intensities, and finds out about noise and limits.
-  // SUMPEAKFINDER_ARRAY without intensities.
-  int Prepare(std::vector<double>* intensities, KeptFilter& filter);
+  // SUMPEAKFINDER_ARRAY without intensities. Filter and background lend their memory.
+  int Prepare(std::vector<double>* intensities, KeptFilter& filter, SpectrumBackground& background);
 
   // Scans the spectrum for the positions of peaks.
   int FindPeaks(CSumPeakFinderResult& peaks);
@@ -87,7 +87,7 @@ class SumPeakDetection {
 
   const std::vector<double>* m_intensities = nullptr;
   CCalibrator* m_calibrator = nullptr;
-  std::optional<CFunction> m_baseLine;
+  const CFunction* m_baseLine = nullptr;
   PeakLimits m_limits;
   int m_firstIndex = 0;
   int m_lastIndex = 0;

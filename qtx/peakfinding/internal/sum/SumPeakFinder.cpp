@@ -60,7 +60,7 @@ int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise,
 int SumPeakFinder::FindPeaksOnce(std::vector<double>* intensities, PeakNoise& noise,
                                  Wanted wanted) {
   SumPeakDetection detection(m_parameter, noise, m_areaWidth, wanted);
-  int error = detection.Prepare(intensities, m_baseLineFilter);
+  int error = detection.Prepare(intensities, m_baseLineFilter, m_background);
   if (error == CQTXError::QTX_OK) error = detection.FindPeaks(m_result);
   if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(m_result);
   if (error != CQTXError::QTX_OK) m_result.Clear();
@@ -86,7 +86,7 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
                                    CSumPeakFinderParameter::kDefaultAreaBaseline);
 
   SumPeakDetection detection(settings, noise, m_areaWidth, wanted);
-  int error = detection.Prepare(intensities, m_baseLineFilter);
+  int error = detection.Prepare(intensities, m_baseLineFilter, m_background);
   if (error != CQTXError::QTX_OK) return error;
   // Lists are joined by the limits of their peaks.
   detection.Want({true, true, wanted.limitedCount});

@@ -73,6 +73,7 @@ class SumPeakFinder : public CFinderBaseImp {
   std::vector<double> m_preparedIntensities;
   CAreaWidth m_areaWidth;
   KeptFilter m_baseLineFilter;
+  SpectrumBackground m_background;  // of the last spectrum
 };
 
 }  // namespace ZELM::QTX::internal

@@ -1,7 +1,6 @@
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
 
 #include <optional>
-#include <utility>
 
 namespace ZELM::QTX {
 
@@ -19,7 +18,7 @@ class BackgroundNoise : public PeakNoise {
   int Estimate(const std::vector<double>& intensities, const CCalibrator* calibrator,
                SpectrumBackground& background) override {
     m_isEstimated = true;
-    m_function = std::move(background.noiseFunction);
+    m_function = background.noiseFunction ? &*background.noiseFunction : nullptr;
     m_level = m_mean = background.noise.value_or(0.0);
     m_isCalibrated = calibrator != nullptr;
     if (m_function && m_isCalibrated) {
@@ -42,12 +41,12 @@ class BackgroundNoise : public PeakNoise {
   }
 
   bool IsEstimated() const { return m_isEstimated; }
-  const std::optional<CFunction>& Function() const { return m_function; }
+  const CFunction* Function() const { return m_function; }
 
  private:
   double m_smallestLeast;
   bool m_isEstimated = false;
-  std::optional<CFunction> m_function;
+  const CFunction* m_function = nullptr;
   bool m_isCalibrated = false;
   double m_level = 0.0;
   double m_least = 0.0;
@@ -67,7 +66,7 @@ void CSumPeakFinderImp::Detect(std::vector<double>* /*x*/, std::vector<double>* 
   if (SearchesForManyWidths()) {
     if (noise.Function()) noiseFunction = *noise.Function();
   } else if (noise.IsEstimated() && error != CQTXError::SUMPEAKFINDER_ARRAY) {
-    noiseFunction = noise.Function().value_or(CFunction());
+    noiseFunction = noise.Function() ? *noise.Function() : CFunction();
   }
 }
 

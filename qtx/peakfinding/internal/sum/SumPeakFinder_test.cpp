@@ -469,6 +469,17 @@ TEST(SumPeakFinder, ForgetsTheSpectrumBefore) {
   }
   finder.Detect(nullptr, nullptr, error);
   EXPECT_THAT(PeaksOf(finder), IsEmpty());
+
+  // Baseline and noise are written into the memory of those of a longer, higher spectrum.
+  const CTopHatBaseLineParameter topHat;
+  settings.Set_BaseLineParameter(&topHat);
+  finder.SetParameter(settings, error);
+  std::vector<double> other(2 * spectrum.size(), 900.0), intensities = spectrum;
+  finder.Detect(nullptr, &other, error);
+  finder.Detect(nullptr, &intensities, error);
+  const auto used = PeaksOf(finder).at(0), fresh = Detect(settings, spectrum).at(0);
+  EXPECT_EQ(used.m_dBaseline, fresh.m_dBaseline);
+  EXPECT_EQ(used.m_dSNRatio, fresh.m_dSNRatio);
 }
 
 TEST(SumPeakFinder, RefusesWhatItCannotUse) {
