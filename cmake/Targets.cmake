@@ -40,16 +40,21 @@ if(QTX_BUILD_TESTS)
                             <filesystem> <fstream> <numeric> <random> <ranges> <span>)
 endif()
 
-# Builds the tests of the current folder into one program and registers each of them.
+# Builds tests into a program and registers each of them.
+function(qtx_test_program program)
+  add_executable(${program} ${ARGN})
+  target_link_libraries(${program} PRIVATE qtx qtx_test_main)
+  qtx_test_options(${program})
+  target_precompile_headers(${program} REUSE_FROM qtx_test_main)
+  gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+endfunction()
+
+# Builds the tests of the current folder into one program, which is named after the folder.
 function(qtx_tests)
   if(NOT QTX_BUILD_TESTS)
     return()
   endif()
   file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   string(REPLACE "/" "_" program ${folder}_test)
-  add_executable(${program} ${ARGN})
-  target_link_libraries(${program} PRIVATE qtx qtx_test_main)
-  qtx_test_options(${program})
-  target_precompile_headers(${program} REUSE_FROM qtx_test_main)
-  gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+  qtx_test_program(${program} ${ARGN})
 endfunction()

@@ -139,7 +139,9 @@ class CReCalibrationControl {
   int Recalibrate(ENUM_RECAL_MODE mode, std::vector<CCalibPeak>& peaks);
   int Recalibrate(ENUM_RECAL_MODE mode, std::vector<CCalibPeak>& peaks, CCalibrator& calibrator);
   // The same for the peaks that have a mass and an intensity, in any order. The calibrants become
-  // the internal list; the second form hands them back with their assignment.
+  // the internal list; the second form hands them back with their assignment. These two do not see
+  // the isotope patterns of a CKirnResult. For those call SaveCalibConstants() of the calibrator,
+  // recalibrate it with the masses of Get_XValues(), and pass the list to its RecalibrateResult().
   int Recalibrate(ENUM_RECAL_MODE mode, std::vector<CCalibrant>& calibrants,
                   CPeakFinderResult& peaks);
   int Recalibrate(ENUM_RECAL_MODE mode, std::vector<CCalibrant>& calibrants,

@@ -70,12 +70,16 @@ class CSequenceFilter {
     // before.
     OPERATOR_CALIBRATION = 1,
     // Takes the drift out of time-of-flight line spectra, by ions that are in the MS1 spectra
-    // throughout (CSpectraSeqLockMassParameter, CSequenceLockMassResult). The reader has to be an
-    // IMSMSInfoSeqAccess as well, which marks MS1 spectra by a negative index; the writer is not
-    // used. The drift is smoothed by a running median. With several lock masses its width is the
-    // one that leaves them the least scatter, which tends to be the least that is allowed: set a
-    // minimal averaging time. Spectra between two MS1 spectra get the mean of their corrections,
-    // those before the first and after the last get none. Failures have the LOCKMASS_ codes.
+    // throughout (CSpectraSeqLockMassParameter, CSequenceLockMassResult). The reader has to deliver
+    // calibrators and to be an IMSMSInfoSeqAccess as well, which marks MS1 spectra by a negative
+    // index. For an ANDI-MS file, derive a class from that and CYXNetCDFSSA, and give it a file of
+    // calibrators. The writer is not used: an ICalibSSA with the calibrators of the result is the
+    // corrected run.
+    //
+    // The drift is smoothed by a running median. With several lock masses its width is the one that
+    // leaves them the least scatter, which tends to be the least that is allowed: set a minimal
+    // averaging time. Spectra between two MS1 spectra get the mean of their corrections, those
+    // before the first and after the last get none. Failures have the LOCKMASS_ codes.
     LOCK_MASS_CALIBRATION = 2,
   };
 

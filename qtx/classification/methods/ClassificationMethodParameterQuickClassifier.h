@@ -8,6 +8,8 @@
 namespace ZELM::QTX {
 
 // The settings of the QuickClassifier, which rates every feature by itself and lets the best vote.
+// A feature votes for the class whose average is nearest. Among three or more classes that fails
+// when each feature sets one class apart and is the same in the others; choose another method then.
 class CClassificationMethodParameterQuickClassifier
     : public internal::MethodParameterKind<
           CClassificationMethodParameterQuickClassifier,

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <utility>
 
-#include "qtx/numerics/fft/internal/FFTWLibSingleton.h"
+#include "qtx/numerics/fft/FFTWLibSingleton.h"
 
 namespace ZELM::QTX::internal {
 namespace {

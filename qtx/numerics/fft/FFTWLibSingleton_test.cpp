@@ -1,4 +1,4 @@
-#include "qtx/numerics/fft/internal/FFTWLibSingleton.h"
+#include "qtx/numerics/fft/FFTWLibSingleton.h"
 
 #include <fftw3.h>
 #include <gtest/gtest.h>

@@ -1,0 +1,105 @@
+#include "tests/Measurements.h"
+
+#include <cmath>
+#include <cstdint>
+#include <random>
+#include <sstream>
+
+#include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/testing/AndiFile.h"
+#include "qtx/testing/IsotopePatterns.h"
+#include "qtx/testing/SampleSpectra.h"
+#include "qtx/testing/SimulatedRun.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+// An ion of m/z 400 flies for 20000 ns.
+constexpr double kMassFactor = 1e6;
+constexpr double kSampleInterval = 0.25;
+
+CCalibrator TimeOfFlight(double delay) {
+  return CCalibrator(CTOFCalibrationConstants(delay, kSampleInterval, 0.0, kMassFactor, 0.0));
+}
+
+Profile NoisyBaseline(double delay, int points, double resolution) {
+  Profile profile{{}, std::vector<double>(points), TimeOfFlight(delay), resolution};
+  profile.calibrator.IndexToMass(0, points - 1, profile.masses);
+  std::mt19937 random;
+  std::normal_distribution<double> background(100.0, 10.0);
+  for (double& intensity : profile.intensities) intensity = background(random);
+  return profile;
+}
+
+std::string AsLittleEndianIntegers(const std::vector<double>& values) {
+  std::string bytes;
+  for (const double value : values) {
+    const auto count = static_cast<std::uint32_t>(std::lround(value));
+    for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(count >> shift);
+  }
+  return bytes;
+}
+
+}  // namespace
+
+std::string WriteDigest(const ScratchFolder& folder) {
+  constexpr int kDelay = 21200, kPoints = 18400;
+  Profile digest = NoisyBaseline(kDelay, kPoints, 10000.0);
+  for (const auto& [mz, charge, height] : kDigest) {
+    AddProfile(PeptidePattern((mz - kSimulatedProtonMass) * charge, charge), height,
+               digest.resolution, digest.masses, digest.intensities);
+  }
+  std::ostringstream parameters;
+  parameters.precision(12);
+  parameters << "##$TD= " << kPoints << "\n##$DELAY= " << kDelay << "\n##$DW= " << kSampleInterval
+             << "\n##$ML1= " << kMassFactor * (1.0 + 1e-6 * kDigestErrorPPM)
+             << "\n##$ML2= 0\n##$ML3= 0\n";
+  folder.Write("digest/acqus", parameters.str());
+  folder.Write("digest/pdata/1/procs", "##$NC_proc= 0\n");
+  folder.Write("digest/pdata/1/1r", AsLittleEndianIntegers(digest.intensities));
+  return folder.Path("digest");
+}
+
+Profile ProfileOfIon(const std::string& formula) {
+  const LineList lines = PatternOf(formula, 1);
+  Profile profile =
+      NoisyBaseline(TimeOfFlight(0.0).MassToRaw(lines.masses[0] - 12.0), 4000, 8000.0);
+  AddProfile(lines, 50000.0, profile.resolution, profile.masses, profile.intensities);
+  return profile;
+}
+
+RunFiles WriteDriftingRun(const ScratchFolder& folder) {
+  SimulatedRun simulation{.peptides = {}, .spectra = 80, .noiseLines = 5};
+  for (const auto& [mass, time, charges] : kElutions) {
+    simulation.peptides.push_back({mass, time, 2e5, charges});
+  }
+  HostRun run(ISpectraSeqAccess::LINE_SPECTRUM);
+  std::ostringstream calibrators;
+  simulation.ForEachSpectrum([&](double time, LineList lines) {
+    for (const double lockMass : kLockMasses) {
+      const auto at = std::ranges::lower_bound(lines.masses, lockMass) - lines.masses.begin();
+      lines.masses.insert(lines.masses.begin() + at, lockMass);
+      lines.intensities.insert(lines.intensities.begin() + at, 5000.0);
+    }
+    for (double& mass : lines.masses) mass *= 1.0 + 20e-6 * (1.0 + time / simulation.spectra);
+    run.spectra.push_back({time, lines.masses, lines.intensities});
+    calibrators << TimeOfFlight(15000.0) << '\n';
+  });
+  const RunFiles files{folder.Path("run.cdf"), folder.Write("calibrators.txt", calibrators.str())};
+  WriteAndiFile(files.andi.c_str(), run, {.typeOfMasses = ncDouble});
+  return files;
+}
+
+LabelledSpectra MeasureThreeClasses() {
+  const std::vector<double> heights[] = {
+      {900, 400, 1500, 300, 700}, {900, 1200, 1500, 700, 700}, {900, 800, 1500, 1100, 700}};
+  SampleSpectra samples{.points = 800, .scatter = 0.03, .drift = 0.2};
+  LabelledSpectra spectra;
+  for (const std::vector<double>& ofClass : heights) {
+    spectra.training.push_back(samples.Measure(ofClass, 6));
+    spectra.unknown.push_back(samples.Measure(ofClass, 3));
+  }
+  return spectra;
+}
+
+}  // namespace ZELM::QTX::internal

@@ -1,0 +1,91 @@
+// Follows simulated measurements through several subsystems, to the answer that was put in.
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "tests/Jobs.h"
+
+namespace ZELM::QTX {
+namespace {
+
+using namespace internal;
+using testing::DoubleNear;
+
+auto WithinPPM(double mass, double ppm) { return DoubleNear(mass, 1e-6 * ppm * mass); }
+
+TEST(Roads, AnAcquisitionBecomesARecalibratedPeakList) {
+  const ScratchFolder folder;
+  const std::string acquisition = WriteDigest(folder);
+  for (const auto id : {CFinderBase::KIRN_FINDER, CFinderBase::KIRN2_FINDER}) {
+    SCOPED_TRACE(id);
+    Profile spectrum = ReadAcquisition(acquisition);
+    CKirnResult patterns = FindPatterns(id, spectrum);
+    ASSERT_EQ(patterns.Size(), std::size(kDigest)) << AsXML(patterns);
+    EXPECT_THAT(patterns.Get_XValue(0), WithinPPM(kDigest[0].mz * (1 + 1e-6 * kDigestErrorPPM), 3));
+
+    Recalibrate(patterns, spectrum.calibrator, kDigestCalibrants);
+    std::istringstream document(AsXML(patterns));
+    CPeakFinderResult stored;
+    ASSERT_EQ(stored.GetPeaksFromXML(document), CQTXError::QTX_OK);
+    ASSERT_EQ(stored.Size(), std::size(kDigest));
+    for (unsigned int i = 0; i < stored.Size(); ++i) {
+      const tagKirnFinderResult& pattern = patterns.GetResultRef()[i];
+      const auto isTrueMass = WithinPPM(kDigest[i].mz, 3.0);
+      EXPECT_EQ(pattern.Charge, kDigest[i].charge);
+      EXPECT_THAT(stored.Get_XValue(i), isTrueMass);
+      if (id == CFinderBase::KIRN2_FINDER) continue;  // whose records lack the next two
+      EXPECT_THAT(pattern.MassMIso, isTrueMass);
+      EXPECT_THAT(spectrum.calibrator.DIndexToMass(pattern.m_dDoubleIndex), isTrueMass);
+    }
+  }
+}
+
+TEST(Roads, APeakGetsItsSumFormula) {
+  // Protonated sulfamethoxazole, diazepam and tamoxifen.
+  for (const std::string formula : {"C10 H12 N3 O3 S1", "C16 Cl1 H14 N2 O1", "C26 H30 N1 O1"}) {
+    const CPeakFinderResult peaks = FindPeaks(CFinderBase::SUM_PEAK_FINDER, ProfileOfIon(formula));
+    const std::vector<std::string> formulas = RankFormulas(peaks, peaks.Get_XValue(0));
+    ASSERT_GT(formulas.size(), 1u) << "the mass alone should leave a choice";
+    EXPECT_EQ(formulas.front(), formula);
+  }
+}
+
+TEST(Roads, LockMassesGiveTheCompoundsOfADriftingRunTheirMasses) {
+  const ScratchFolder folder;
+  const auto run = OpenRun(WriteDriftingRun(folder));
+  const CCompoundDetectionResult drifting = FindCompounds(run);
+  const CCompoundDetectionResult locked = FindCompounds(LockToMasses(*run, kLockMasses));
+
+  const auto massOf = [](const CCompoundDetectionResult& result, const Elution& elution) {
+    double mass = 0.0;
+    for (const CCompound& compound : result.Get_Compounds()) {
+      if (std::abs(compound.Get_Time() - elution.time) > 1.0) continue;
+      std::vector<int> charges;
+      for (const auto& state : compound.Get_CompoundChargeStates()) {
+        charges.push_back(state.Get_Charge());
+      }
+      EXPECT_THAT(charges, testing::UnorderedElementsAreArray(elution.charges));
+      compound.Get_MassM(mass);
+    }
+    return mass;
+  };
+  EXPECT_EQ(locked.Get_Compounds().size(), kElutions.size());
+  for (const Elution& elution : kElutions) {
+    EXPECT_THAT(massOf(drifting, elution), WithinPPM(elution.mass * (1.0 + 30e-6), 10.0));
+    EXPECT_THAT(massOf(locked, elution), WithinPPM(elution.mass, 1.0));
+  }
+}
+
+TEST(Roads, AStoredModelKnowsTheClassesOfNewSpectra) {
+  const ScratchFolder folder;  // for the diagnostic files of the training
+  const LabelledSpectra spectra = MeasureThreeClasses();
+  for (const std::string& model : TrainEveryMethod(spectra.training)) {
+    for (int c = 0; c < std::ssize(spectra.unknown); ++c) {
+      EXPECT_THAT(Decide(model, spectra.unknown[c]), testing::ElementsAre(c, c, c)) << model;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
