@@ -26,14 +26,18 @@ constexpr unsigned int kMostColumnsTried = 24;
 // Only the p-values are wanted, and an interval of this level costs nothing.
 constexpr double kNoConfidence = 0.0;
 
-double PValueOfMeans(const Samples& samples) {
-  CQTXError::ERRORCODES ignored;
+// None when values do not vary within a class, as those of its weakest peak after the scaling from
+// 0 to 1. Such a feature may still part the classes perfectly.
+std::optional<double> PValueOfMeans(const Samples& samples) {
+  CQTXError::ERRORCODES status;
   CTTestResult test;
-  if (samples.size() != 2) {
-    return Tests::anova_test(ignored, test, CStatistics::PointersTo(samples), false);
-  }
-  return Tests::t_test(ignored, test, samples[0], samples[1], Tests::TWO_SIDED, kNoConfidence, 0.0,
-                       /*paired=*/false, /*equalVariances=*/false);
+  const double p =
+      samples.size() != 2
+          ? Tests::anova_test(status, test, CStatistics::PointersTo(samples), false)
+          : Tests::t_test(status, test, samples[0], samples[1], Tests::TWO_SIDED, kNoConfidence,
+                          0.0, /*paired=*/false, /*equalVariances=*/false);
+  if (status == CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE) return std::nullopt;
+  return p;
 }
 
 double PValueOfRanks(const Samples& samples, CStatisticalFunctions& distributions) {
@@ -75,8 +79,8 @@ CQTXError::ERRORCODES CalculateTraits(const ClassVectors& classes, std::size_t f
     const auto [lowest, highest] = std::ranges::minmax(averages);
     traits.emplace_back(column, highest - lowest, 0.0, averages, deviations,
                         CategorizeValue(samples, averages), 0.0, 0.0);
-    ofMeans.push_back(PValueOfMeans(samples));
     ofRanks.push_back(PValueOfRanks(samples, distributions));
+    ofMeans.push_back(PValueOfMeans(samples).value_or(ofRanks.back()));
   }
   for (std::vector<double>* p : {&ofMeans, &ofRanks}) {
     const CQTXError::ERRORCODES error =

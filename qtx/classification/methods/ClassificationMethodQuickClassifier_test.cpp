@@ -38,6 +38,17 @@ CClassificationModel WrittenAndRead(const Model& model, CQTXError::ERRORCODES& e
   return CClassificationModel(xml, error);
 }
 
+TEST(QuickClassifier, AFeatureThatIsConstantInOneClassIsRatedByItsRanks) {
+  CClassificationDataContainer::Data data(3);
+  for (const double noise : {0.3, -0.2, 0.1, -0.4, 0.2}) {
+    for (int c = 0; c < 3; ++c) data[c].push_back({noise, c * (5.0 + noise), 1.0});
+  }
+  const TrainedModel trained(Parameter(), data);
+  EXPECT_THAT(trained.As<Model>().Get_BestColumns(), ElementsAre(1));
+  EXPECT_LT(trained.As<Model>().GetTraitsData()[1].GetPValueTTA(), 0.01);
+  EXPECT_EQ(trained.As<Model>().GetTraitsData()[2].GetPValueTTA(), 1.0);
+}
+
 // t.test, wilcox.test, oneway.test and kruskal.test, each followed by p.adjust(p, "BH").
 TEST(QuickClassifier, TraitsAgreeWithR) {
   auto data = OverlappingWaves();
