@@ -92,7 +92,7 @@ RunFiles WriteDriftingRun(const ScratchFolder& folder) {
 
 LabelledSpectra MeasureThreeClasses() {
   const std::vector<double> heights[] = {
-      {900, 400, 1500, 300, 700}, {900, 1200, 1500, 700, 700}, {900, 800, 1500, 1100, 700}};
+      {900, 400, 1500, 300, 150}, {900, 1200, 1500, 700, 150}, {900, 800, 1500, 1100, 150}};
   SampleSpectra samples{.points = 800, .scatter = 0.03, .drift = 0.2};
   LabelledSpectra spectra;
   for (const std::vector<double>& ofClass : heights) {
