@@ -71,10 +71,14 @@ void Detect(benchmark::State& state, CFinderBase::STRATEGY_ID id, CBaseFinderPar
   CFinderBase finder(id);
   int error;
   finder.SetParameter(settings, error);
-  for (auto _ : state) {
-    std::vector<double> x = spectrum.x, y = spectrum.y;
+  std::vector<double> x, y;
+  const auto detect = [&] {
+    x = spectrum.x;
+    y = spectrum.y;
     finder.Detect(&x, &y, error);
-  }
+  };
+  detect();  // the first spectrum of a run pays for the memory of all
+  for (auto _ : state) detect();
   CPeakFinderResult peaks;
   finder.GetResult(peaks, error);
   state.counters["peaks"] = peaks.Size();

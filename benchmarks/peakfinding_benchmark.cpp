@@ -133,15 +133,16 @@ void TopHatAlone(benchmark::State& state) {
   }
 }
 
-// The finder on what the top hat has left.
+// The finder on a spectrum that has lost its baseline beforehand.
 void FinderAlone(benchmark::State& state) {
-  CTopHatBaseLineParameter topHat;
-  topHat.Set_Calibrator(Calibrator(state.range(0)));
+  CMedianBaseLineParameter median;
+  median.Set_Calibrator(Calibrator(state.range(0)));
   int error;
   std::vector<double> spectrum = Spectrum(state.range(0));
-  CFilterBase(CFilterBase::TOP_HAT_BASELINE, topHat, error).Filter(nullptr, &spectrum, error);
+  CFilterBase(CFilterBase::MEDIAN_BASELINE, median, error).Filter(nullptr, &spectrum, error);
   auto settings = Settings<CSumPeakFinderParameter>(state.range(0));
   settings.Set_BaseLineParameter(nullptr);
+  settings.Set_Noise(9.0);  // three standard deviations, as a baseline would have told
   Measure(state, CFinderBase::SUM_PEAK_FINDER, settings, spectrum);
 }
 
