@@ -51,7 +51,7 @@ int dump_peakFinderResult(const char* fileName, const CPeakFinderResult& peaks,
                           const std::vector<double>& x, const std::vector<double>& y);
 
 // A LaTeX table of settings. A row shows its text, or without one its value or the range from there
-// to its end, with so many decimals. The table ends at the first row that lacks what it needs.
+// to its end, with its `decimals`. The table ends at the first row that lacks what it needs.
 // Always QTX_OK.
 int dump_parameter(std::ostream& out, const std::vector<std::string>& names,
                    const std::vector<std::string>& texts, const std::vector<double>& values,

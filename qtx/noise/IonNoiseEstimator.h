@@ -35,7 +35,7 @@ class CIonNoiseEstimator {
   unsigned int EstimateNumOfBins(const std::vector<double>& data,
                                  const CIonNoiseParameter& parameter) const;
 
-  // The methods, with a window of so many points, or of all if these are fewer.
+  // The methods, with a window of the given number of points, or of all if these are fewer.
 
   // The Poisson factor times the standard deviation of as many ions as make the median, one at
   // least. An ion has the mean ion area, and at least one step of the digitizer.

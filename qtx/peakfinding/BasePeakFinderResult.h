@@ -70,7 +70,7 @@ class CBasePeakFinderResult : public CResult {
 
   // Removes the peaks that are weak beside a stronger one, at most halfWindow away: those below
   // `percent` of its intensity. With a neighbourFactor above 0 the threshold falls with the
-  // distance, and peaks stand that are so many times higher than both their neighbours.
+  // distance, and peaks stand that are by this factor higher than both their neighbours.
   virtual ERRORCODES ApplyLocalRelativeThreshold(double halfWindow, double percent,
                                                  double neighbourFactor);
 

@@ -117,7 +117,7 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
 
   // The single peak approach. Its features are the areas of the peaks found in a window (default),
   // or the area of the spectrum there; windows are narrow, so the latter wants ZERO_LEVEL. Peaks
-  // are grouped into bins of so many ppm (default), or by a clustering that stops at this distance.
+  // are grouped into bins of a width in ppm (default), or by a clustering that stops at this width.
   // Binning writes Results.txt and five files *.dat about its bins into the working directory.
   void Set_SinglePeakApproach(bool use) { m_singlePeakApproach = use; }
   bool Get_SinglePeakApproach() const { return m_singlePeakApproach; }
