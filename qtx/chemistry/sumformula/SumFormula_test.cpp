@@ -141,7 +141,8 @@ TEST(SumFormula, RandomGroupsReadBackInBothReaders) {
 }
 
 TEST(SumFormula, BothReadersSurviveAnyText) {
-  const std::string deep = std::string(100'000, '(') + "H2" + std::string(100'000, ')');
+  std::string deep(100'000, '(');
+  deep.append("H2").append(100'000, ')');
   EXPECT_EQ(Text(CSumFormula(deep)), "H 2 ");
   EXPECT_EQ(ReadStrictly(deep), (Counts{{"H", 2}}));
   for (const char c : std::string("(<{_^9")) {
