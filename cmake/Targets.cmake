@@ -46,7 +46,7 @@ function(qtx_test_program program)
   target_link_libraries(${program} PRIVATE qtx qtx_test_main)
   qtx_test_options(${program})
   target_precompile_headers(${program} REUSE_FROM qtx_test_main)
-  gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+  gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST NO_PRETTY_VALUES PROPERTIES TIMEOUT 300)
 endfunction()
 
 # Builds the tests of the current folder into one program, which is named after the folder.
