@@ -105,6 +105,18 @@ TEST(EventPeakFinder, TheHullStaysBeneathAPeakThatFillsMuchOfTheTrace) {
   }
 }
 
+// The rise never lets the slope come to rest, so that start and end are first put far out.
+TEST(EventPeakFinder, TheHullFollowsABaselineThatRisesFasterThanTheNoise) {
+  for (const int strategy : {2, 3}) {
+    for (const int points : {300, 1000}) {
+      const SimulatedTrace trace(points, {{0.5 * points, 5.0, 12500.0}}, {400, 1.0}, 0.01);
+      const auto found = Find(strategy, Parameter(), trace).GetResult();
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_NEAR(found[0].Get_Area(), 12500.0, 0.03 * 12500.0) << strategy << " " << points;
+    }
+  }
+}
+
 TEST(EventPeakFinder, DropsAPerpendicularOrTakesTheLineThroughAValley) {
   const auto first = ElutionProfile::OfHeight(60, 4, 1000);
   const auto second = ElutionProfile::OfHeight(72, 4, 1000);

@@ -198,21 +198,44 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
   MergeEndsAndStarts(segment, PointsOfPeak(segment, kPartOfWidth));
 }
 
+// The points around an apex that stand out from the line between the events on both sides. On a
+// sloping baseline these events can lie far out, and the hull needs its nodes there.
+HullWindow PeakBorders::BodyOfPeak(std::int64_t apex) const {
+  constexpr double kShareOfHeight = 0.01;
+  const CDetectionEvent &before = m_events[apex - 1], &after = m_events[apex + 1];
+  const EventLine line(before, after);
+  const auto heightAt = [&](std::int64_t i) { return m_y[i] - line(m_trace.times[i]); };
+  const std::int64_t top = PointOf(m_events[apex]);
+  const auto footToward = [&](std::int64_t limit, int step) {
+    std::int64_t i = top;
+    while (i != limit && heightAt(i) > kShareOfHeight * heightAt(top)) i += step;
+    return static_cast<int>(i);
+  };
+  return {footToward(std::min(PointOf(before), top), -1),
+          footToward(std::max(PointOf(after), top), 1)};
+}
+
 // Where no hull can be drawn, the baseline is the noise above zero.
 void PeakBorders::SubtractHull(const Segment& segment) {
   const auto [first, last] = segment.points;
   if (first == last) return;
   // The hull forces a node into every long stretch, even onto an apex. Such a node would lift the
   // baseline into the peak.
-  const auto pointAt = [this](std::int64_t i) { return static_cast<int>(PointOf(m_events[i])); };
   m_buffers.peaks.clear();
   for (std::int64_t i = segment.begin + 1; i + 1 < segment.end; ++i) {
-    if (m_events[i].Is_PeakMax()) m_buffers.peaks.push_back({pointAt(i - 1), pointAt(i + 1)});
+    if (m_events[i].Is_PeakMax()) m_buffers.peaks.push_back(BodyOfPeak(i));
   }
+  // Nodes nearer than two peaks are joined. A rising baseline makes peaks seem far wider than their
+  // bodies, and would be left with a single level.
+  constexpr double kMostBodiesInPeak = 2.0;
+  double widestBody = 0.0;
+  for (const HullWindow& body : m_buffers.peaks)
+    widestBody = std::max(widestBody, m_trace.times[body.last] - m_trace.times[body.first]);
+  const double peakWidth = std::min(segment.peakWidth, kMostBodiesInPeak * widestBody);
   m_buffers.hull.Subtract(m_trace.times, m_baseline,
                           {static_cast<int>(first), static_cast<int>(last - 1)},
                           {.generation = *m_settings.rules.hull,
-                           .leastDistance = 2.0 * segment.peakWidth,
+                           .leastDistance = 2.0 * peakWidth,
                            .peaks = m_buffers.peaks});
 }
 

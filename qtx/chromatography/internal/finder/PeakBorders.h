@@ -62,6 +62,7 @@ class PeakBorders {
   void PlaceValleys();
 
   void PlaceOnHull(const Segment& segment);
+  HullWindow BodyOfPeak(std::int64_t apex) const;
   void SubtractHull(const Segment& segment);
 
   void PlaceByRegression(const Segment& segment);
