@@ -31,7 +31,7 @@ QTX_VECTORIZED void ContinueBlend(const double* before, const double* centre, co
     const double stepAfter = fourthPower(next - centre[k]);
     const double weighted = (next * stepBefore + last * stepAfter) / (stepBefore + stepAfter);
     const double blend =
-        (stepBefore <= kNoStep) & (stepAfter <= kNoStep) ? (next + last) / 2.0 : weighted;
+        ((stepBefore <= kNoStep) & (stepAfter <= kNoStep)) ? (next + last) / 2.0 : weighted;
     const double damped = kSteepRise * last < blend ? blend / 2.0 : blend;
     const double fallback = IsFinite(last) ? last : next;
     out[k] = IsFinite(damped) ? damped : fallback;
