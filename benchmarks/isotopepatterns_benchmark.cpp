@@ -92,12 +92,17 @@ void BestPlacement(benchmark::State& state) {
   }
 }
 
+// Each call gets another stretch of a long list: the processor would learn the branches of a short
+// one by heart.
 void ChainAnalysis(benchmark::State& state) {
-  const std::vector<double> mz = RandomPeaks(state.range(0));
+  const std::vector<double> mz = RandomPeaks(1'000'000);
+  const std::size_t count = state.range(0);
+  std::size_t first = 0;
   for (auto _ : state) {
     CPeakChains<double> chains;
-    CChargeChains<double, double>().ChainAnalysis(mz.data(), 0, mz.size(), 0.02, false, 1, 3, 3,
-                                                  false, chains);
+    CChargeChains<double, double>().ChainAnalysis(&mz[first], 0, count, 0.02, false, 1, 3, 3, false,
+                                                  chains);
+    first = (first + count) % mz.size();
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -54,23 +55,30 @@ struct ChainRules {
 };
 
 // The chains of one charge. A pass along the list follows one cluster at a time, and leaves the
-// peaks between its members to the next pass.
+// peaks between its members to the next pass. A longer list takes more passes, so each visits only
+// the peaks that the one before has left open.
 class ChainSearch {
  public:
-  ChainSearch(std::span<const double> mz, const ChainRules& rules, unsigned int charge,
-              double spacing, CPeakChains<double>& found)
+  ChainSearch(std::span<const double> mz, unsigned int first, const ChainRules& rules,
+              unsigned int charge, double spacing, CPeakChains<double>& found)
       : m_mz(mz),
         m_rules(rules),
         m_charge(charge),
         m_spacing(spacing),
         m_found(found),
-        m_isTaken(mz.size()) {}
+        m_states(mz.size(), State::kOpen),
+        m_open(mz.size() - first) {
+    std::iota(m_open.begin(), m_open.end(), first);
+  }
 
   // Tells whether it found a chain.
-  bool Pass(unsigned int first) {
+  bool Pass() {
     const std::size_t before = m_found.m_vChains.size();
-    for (unsigned int i = first; i < m_mz.size(); ++i) {
-      if (m_isTaken[i]) continue;
+    unsigned int previous = 0;
+    for (const unsigned int i : m_open) {
+      if (!m_cluster.empty() && EndsBetween(previous, i)) Close();
+      previous = i;
+      if (IsTaken(i)) continue;
       if (!m_cluster.empty() && IsOutOfReach(i)) {
         Close();
       } else if (m_cluster.empty() || IsMember(i)) {
@@ -78,10 +86,23 @@ class ChainSearch {
       }
     }
     Close();
+    std::erase_if(m_open, [this](unsigned int i) { return m_states[i] != State::kOpen; });
     return m_found.m_vChains.size() > before;
   }
 
  private:
+  enum class State : std::uint8_t { kOpen, kWithoutSuccessor, kTaken };
+
+  bool IsTaken(unsigned int i) const { return m_states[i] == State::kTaken; }
+
+  // A peak without successor is not visited again, but it still ends a cluster.
+  bool EndsBetween(unsigned int previous, unsigned int next) const {
+    for (unsigned int i = next - 1; i > previous && IsOutOfReach(i); --i) {
+      if (!IsTaken(i)) return true;
+    }
+    return false;
+  }
+
   bool IsOutOfReach(unsigned int i) const {
     const double highest = m_mz[m_cluster.back()];
     return m_mz[i] - highest > m_spacing + m_rules.tolerance.Between(highest, m_mz[i]);
@@ -101,8 +122,10 @@ class ChainSearch {
     const double highest = m_rules.tolerance.HighestPartner(m_mz[i], m_spacing);
     auto j = static_cast<unsigned int>(
         FirstPeakFrom(m_mz, i + 1, m_rules.tolerance.LowestPartner(m_mz[i], m_spacing)));
+    m_states[i] = State::kWithoutSuccessor;
     for (; j < m_mz.size() && m_mz[j] <= highest; ++j) {
-      if (m_isTaken[j]) continue;
+      if (IsTaken(j)) continue;
+      m_states[i] = State::kOpen;
       Add(i);
       Add(j);
       if (m_rules.recordsRelations) {
@@ -124,9 +147,10 @@ class ChainSearch {
       Chain& chain = m_found.m_vChains.emplace_back();
       chain.m_nCharge = m_charge;
       chain.m_vPeakIndices = m_cluster;
+      chain.m_vMZ.reserve(size);
       for (const unsigned int peak : m_cluster) chain.m_vMZ.push_back(m_mz[peak]);
     }
-    for (const unsigned int peak : m_cluster) m_isTaken[peak] = true;
+    for (const unsigned int peak : m_cluster) m_states[peak] = State::kTaken;
     m_cluster.clear();
   }
 
@@ -135,8 +159,8 @@ class ChainSearch {
   unsigned int m_charge;
   double m_spacing;
   CPeakChains<double>& m_found;
-  std::vector<bool> m_isTaken;
-  Indices m_cluster;  // ascending
+  std::vector<State> m_states;
+  Indices m_open, m_cluster;  // ascending
 };
 
 Chains::E_ERRORCODES FindChains(const double* mz, unsigned int first, unsigned int end,
@@ -147,8 +171,8 @@ Chains::E_ERRORCODES FindChains(const double* mz, unsigned int first, unsigned i
   if (rules.recordsRelations) found.m_vRelations.resize(std::size_t{end} + 1);
   if (mz == nullptr || first == end) return Chains::CHAINS_OK;
   for (std::uint64_t charge = std::max(lowestCharge, 1u); charge <= highestCharge; ++charge) {
-    ChainSearch search({mz, end}, rules, charge, isotopeDistance / charge, found);
-    while (search.Pass(first)) {
+    ChainSearch search({mz, end}, first, rules, charge, isotopeDistance / charge, found);
+    while (search.Pass()) {
     }
   }
   return Chains::CHAINS_OK;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numeric>
 #include <random>
+#include <set>
 
 namespace ZELM::QTX {
 namespace {
@@ -45,6 +46,53 @@ TEST(ChargeChains, FindsInterleavedChainsOfEachCharge) {
   EXPECT_TRUE(found.m_vChains.empty());
   EXPECT_EQ(Chains().ChainAnalysis(mz.data(), 2, 1, 0.01, false, 1, 2, 5, false, found),
             Chains::CHAINS_INVALID_RANGE);
+}
+
+// Every pass looks at all peaks, and compares each with all others.
+std::vector<Indices> PlainChains(const std::vector<double>& mz, unsigned int first,
+                                 double tolerance, std::size_t minLength) {
+  std::vector<Indices> chains;
+  std::set<unsigned int> taken, cluster;
+  const auto close = [&] {
+    if (cluster.size() >= minLength) chains.emplace_back(cluster.begin(), cluster.end());
+    taken.merge(cluster);
+  };
+  std::size_t before;
+  do {
+    before = chains.size();
+    for (unsigned int i = first; i < mz.size(); ++i) {
+      const auto isNear = [&](unsigned int k) { return std::abs(mz[k] - mz[i]) < tolerance; };
+      if (taken.contains(i)) continue;
+      if (!cluster.empty() && mz[i] - mz[*cluster.rbegin()] > kDistance + tolerance) {
+        close();
+      } else if (cluster.empty() || std::ranges::any_of(cluster, isNear)) {
+        for (unsigned int j = i + 1; j < mz.size(); ++j) {
+          const bool fits = std::abs(mz[j] - mz[i] - kDistance) <= tolerance;
+          if (fits && !taken.contains(j)) cluster.insert({i, j});
+        }
+      }
+    }
+    close();
+  } while (chains.size() > before);
+  return chains;
+}
+
+TEST(ChargeChains, ChainsInRandomListsAreThoseOfAPlainSearch) {
+  constexpr double kTolerance = 0.04;
+  std::mt19937 random(1);
+  for (unsigned int run = 0; run < 100; ++run) {
+    std::vector<double> mz(200);
+    std::uniform_real_distribution place(500.0, 510.0 + run);
+    for (double& value : mz) value = place(random);
+    std::ranges::sort(mz);
+    const unsigned int first = run % 5, minLength = 2 + run % 2;
+    CPeakChains<double> found;
+    Chains().ChainAnalysis(mz.data(), first, mz.size(), kTolerance, false, 1, 1, minLength, false,
+                           found);
+    std::vector<Indices> chains;
+    for (const auto& chain : found.m_vChains) chains.push_back(chain.m_vPeakIndices);
+    ASSERT_EQ(chains, PlainChains(mz, first, kTolerance, minLength)) << run;
+  }
 }
 
 TEST(ChargeChains, LinkedGroupsAreWhatASearchOverAllPairsReaches) {
