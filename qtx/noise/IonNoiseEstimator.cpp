@@ -6,6 +6,7 @@
 #include <limits>
 #include <numeric>
 #include <span>
+#include <utility>
 
 #include "qtx/filters/internal/baselines/VarianceNoise.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -227,7 +228,8 @@ void CIonNoiseEstimator::CalculateNoise(const Signal& data, const CCalibrator& c
   double lowest = std::numeric_limits<double>::max();
   for (const double level : noise) lowest = std::min(lowest, level);
   const double sum = std::accumulate(noise.begin(), noise.end(), 0.0);
-  result.Set_NoiseResults(noise, sum / static_cast<double>(noise.size()), lowest);
+  const double average = sum / static_cast<double>(noise.size());
+  result.Set_NoiseResults(std::move(noise), average, lowest);
 }
 
 Status CIonNoiseEstimator::CalculateNoise(const Signal& data, const CCalibrator& calibrator,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include <utility>
 #include <vector>
 
 #include "qtx/foundation/internal/Kind.h"
@@ -30,8 +31,8 @@ class CNoiseResultByVector
  public:
   CNoiseResultByVector* Copy() const override { return new CNoiseResultByVector(*this); }
 
-  void Set_NoiseResults(const std::vector<double>& noise, double average, double minimal) {
-    m_noise = noise;
+  void Set_NoiseResults(std::vector<double> noise, double average, double minimal) {
+    m_noise = std::move(noise);
     m_average = average;
     m_minimal = minimal;
   }
