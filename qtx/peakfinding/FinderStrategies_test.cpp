@@ -5,6 +5,7 @@
 
 #include <limits>
 #include <random>
+#include <tuple>
 
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/peakfinding/CorrEnhPeakFinderParameter.h"
@@ -111,6 +112,25 @@ TEST_P(EveryFinder, KeepsNothingOfTheSpectrumBeforeAFailure) {
   finder.Detect(nullptr, nullptr, error);
   EXPECT_NE(error, CQTXError::QTX_OK);
   EXPECT_THAT(PeaksOf(finder), IsEmpty());
+}
+
+TEST_P(EveryFinder, FindsTheSameAsANewOneAfterOtherSpectra) {
+  std::mt19937 random(1);
+  for (const int size : {5000, 3000, 150, 4000}) {
+    std::vector<double> y = Spectrum({{1001.0, kSigma, 500.0}, {1017.0, kSigma, 0.1 * size}}, size);
+    std::normal_distribution<double> background(20.0, size / 2000.0);
+    for (double& intensity : y) intensity += background(random);
+    std::vector<double> yOfNew = y;
+    CFinderBase newFinder = MakeFinder(GetParam().id, *GetParam().settings());
+    finder.Detect(nullptr, &y, error);
+    newFinder.Detect(nullptr, &yOfNew, error);
+    EXPECT_EQ(y, yOfNew) << size;
+    const auto values = [](const auto& peak) {
+      return std::tuple(peak.m_dMass, peak.m_dIntensity, peak.m_dArea);
+    };
+    EXPECT_TRUE(std::ranges::equal(PeaksOf(finder), PeaksOf(newFinder), {}, values, values))
+        << size;
+  }
 }
 
 TEST_P(EveryFinder, BearsShortAndBrokenSpectra) {

@@ -2,12 +2,32 @@
 
 #include "qtx/filters/AutoCorrParameter.h"
 #include "qtx/filters/BaseLineResult.h"
+#include "qtx/filters/internal/smoothing/SmoothingStrategies.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
-#include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
 
 namespace ZELM::QTX {
 
 using namespace internal;
+
+namespace {
+
+int Apply(CFilterBaseImp& filter, const CParameter& settings, std::vector<double>* masses,
+          std::vector<double>& y) {
+  int error;
+  filter.SetParameter(settings, error);
+  filter.Filter(masses, &y, error);
+  return error;
+}
+
+int Smooth(std::vector<double>& y, int width) {
+  CGaussParameter settings;
+  settings.Set_SigmaWidth(width);
+  settings.Set_GaussWidth(width);
+  CGaussSmoothImp filter;
+  return Apply(filter, settings, nullptr, y);
+}
+
+}  // namespace
 
 CCorrEnhPeakFinderImp::CCorrEnhPeakFinderImp()
     : RecordListFinder({CQTXError::CORRENHPEAKFINDER_WRONG_PARAMETERCLASS,
@@ -20,7 +40,7 @@ int CCorrEnhPeakFinderImp::FindPeaks(const std::vector<double>* x, std::vector<d
   if (y.empty()) return CQTXError::CORRENHPEAKFINDER_ARRAY;
   if (Calibrator() == nullptr) return CQTXError::CORRENHPEAKFINDER_NOCALIB;
 
-  std::vector<double> masses;
+  std::vector<double>& masses = m_stages.masses;
   if (x != nullptr && x->size() == y.size()) {
     masses = *x;
   } else {
@@ -29,13 +49,13 @@ int CCorrEnhPeakFinderImp::FindPeaks(const std::vector<double>* x, std::vector<d
   }
   const bool isEnhanced =
       SettingOr(Settings(), &CCorrEnhPeakFinderParameter::Get_EnhancedIntensity, false);
-  std::vector<double> spectrum;
+  std::vector<double>& spectrum = m_stages.unfiltered;
   if (!isEnhanced) spectrum = y;
 
-  int error = Search(y, Sharpen(masses, y), peaks);
+  int error = Search(y, Sharpen(y), peaks);
   if (error != CQTXError::QTX_OK) return error;
 
-  if (!isEnhanced) error = Smooth(masses, spectrum, kLightSmoothing);
+  if (!isEnhanced) error = Smooth(spectrum, kLightSmoothing);
   const std::vector<double>& heights = isEnhanced ? y : spectrum;
   peaks.SetEndPointIntensity(&heights);
   peaks.SetIntensityFromData(&heights);
@@ -44,52 +64,37 @@ int CCorrEnhPeakFinderImp::FindPeaks(const std::vector<double>* x, std::vector<d
 }
 
 // A filter that cannot work on a spectrum is left out.
-CFunction CCorrEnhPeakFinderImp::Sharpen(std::vector<double>& masses,
-                                         std::vector<double>& y) const {
+CFunction CCorrEnhPeakFinderImp::Sharpen(std::vector<double>& y) {
   constexpr int kCorrelationCycles = 3;
   constexpr double kCorrelationWidth = 0.3;
   constexpr int kNoiseSegments = 8;
   constexpr int kStrongSmoothing = 10;
-  int ignored = CQTXError::QTX_OK;
 
   CConvexHullV2BaseLineParameter hull;
   hull.Set_Calibrator(*Calibrator());
-  CFilterBase(CFilterBase::CONVEX_HULL_V2_BASELINE, hull, ignored).Filter(&masses, &y, ignored);
+  int ignored;
+  m_stages.hull.SetParameter(hull, ignored);
+  m_stages.hull.FilterWithoutNoise(&m_stages.masses, &y);
 
   CAutoCorrParameter correlation;
   correlation.Set_Calibrator(*Calibrator());
   correlation.Set_Cycles(kCorrelationCycles);
   correlation.Set_MassWidth(kCorrelationWidth);
-  CFilterBase(CFilterBase::AUTO_CORRELATION_REV2, correlation, ignored)
-      .Filter(&masses, &y, ignored);
+  Apply(m_stages.correlation, correlation, nullptr, y);
 
   hull.Set_MaxSegmentsForNoise(kNoiseSegments);
   hull.Set_LogScalingForNoise(true);
-  int error = CQTXError::QTX_OK;
-  CFilterBase second(CFilterBase::CONVEX_HULL_V2_BASELINE, hull, error);
-  second.Filter(&masses, &y, error);
-  CBaseLineResult baseLine;
-  if (error == CQTXError::QTX_OK) second.GetResult(baseLine, error);
   CFunction noise;
-  baseLine.Get_NoiseFunction(noise);
+  if (Apply(m_stages.hull, hull, &m_stages.masses, y) == CQTXError::QTX_OK) {
+    m_stages.hull.OwnResult().Get_NoiseFunction(noise);
+  }
 
-  Smooth(masses, y, kStrongSmoothing);
+  Smooth(y, kStrongSmoothing);
   return noise;
 }
 
-int CCorrEnhPeakFinderImp::Smooth(std::vector<double>& masses, std::vector<double>& y,
-                                  int width) const {
-  CGaussParameter settings;
-  settings.Set_Calibrator(*Calibrator());
-  settings.Set_SigmaWidth(width);
-  settings.Set_GaussWidth(width);
-  int error = CQTXError::QTX_OK;
-  CFilterBase(CFilterBase::GAUSS_SMOOTHING, settings, error).Filter(&masses, &y, error);
-  return error;
-}
-
 int CCorrEnhPeakFinderImp::Search(std::vector<double>& y, const CFunction& noise,
-                                  CPeakFinderResult& peaks) const {
+                                  CPeakFinderResult& peaks) {
   using P = CCorrEnhPeakFinderParameter;
   constexpr double kPeakWidth = 0.25;
   CSumPeakFinderParameter settings;
@@ -99,7 +104,8 @@ int CCorrEnhPeakFinderImp::Search(std::vector<double>& y, const CFunction& noise
   settings.Set_ThreshSN(SettingOr(Settings(), &P::Get_ThreshSN, P::kDefaultThreshSN));
   settings.Set_Calibrator(*Calibrator());
 
-  CSumPeakFinderImp finder(settings);
+  CSumPeakFinderImp& finder = m_stages.finder;
+  finder.SetParameters(settings);
   int error = CQTXError::QTX_OK;
   finder.Detect(nullptr, &y, error);
   if (error == CQTXError::QTX_OK) finder.GetResult(peaks, error);

@@ -5,7 +5,6 @@
 
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/filters/internal/SpectrumAxis.h"
-#include "qtx/filters/internal/baselines/HullBaseLine.h"
 #include "qtx/noise/HistogramNoise.h"
 #include "qtx/noise/internal/EstimateHistogramNoise.h"
 #include "qtx/numerics/functions/Spline.h"
@@ -71,14 +70,13 @@ using Generation = HullBaseLine::Generation;
 // that are too short stay as they are.
 void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, HullWindow range,
                   const ConvexHullNodesParameter& settings, Generation generation,
-                  CBaseLineResult& result) {
+                  HullBaseLine& hull, CBaseLineResult& result) {
   using Settings = ConvexHullNodesParameter;
   // The second generation has no flatness of its own.
   HullBaseLine::Rules rules{
       generation,
       SettingOr(settings, &Settings::Get_LowerDistanceLimit, Settings::kDefaultLowerDistanceLimit),
       SettingOr(settings, &Settings::Get_Flatness, Settings::kDefaultFlatness)};
-  HullBaseLine hull;
   if (!hull.Subtract(masses, y, range, rules)) return;
   if (generation == Generation::kThird) {
     // It is no failure when the diagnostic file cannot be written.
@@ -95,14 +93,16 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Hul
 template <class EstimateNoise>
 int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
                     const ConvexHullNodesParameter& settings, Generation generation,
-                    const EstimateNoise& estimateNoise, CBaseLineResult& result) {
+                    const EstimateNoise& estimateNoise, HullBaseLine& hull,
+                    CBaseLineResult& result) {
   int error = CheckSpectrum(x, y, 3);
   if (error != CQTXError::QTX_OK) return error;
   SpectrumAxis axis(settings, x, y->size());
   error = CheckRange(axis);
   if (error != CQTXError::QTX_OK) return error;
   result.InvalidateResult();
-  SubtractHull(axis.Masses(), *y, {axis.First(), axis.Last() - 1}, settings, generation, result);
+  SubtractHull(axis.Masses(), *y, {axis.First(), axis.Last() - 1}, settings, generation, hull,
+               result);
 
   double noise = 0.0;
   CFunction noiseFunction;
@@ -126,7 +126,13 @@ void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double
                                             logScaling, maxSegments, kMinimalNoise, noise,
                                             noiseFunction);
   };
-  error = FilterWithNoise(x, y, m_parameter, Generation::kSecond, estimateNoise, m_result);
+  error = FilterWithNoise(x, y, m_parameter, Generation::kSecond, estimateNoise, m_hull, m_result);
+}
+
+int CConvexHullBaseLineV2Imp::FilterWithoutNoise(const std::vector<double>* x,
+                                                 std::vector<double>* y) {
+  const auto noNoise = [](SpectrumAxis&, double&, CFunction&) { return CQTXError::QTX_OK; };
+  return FilterWithNoise(x, y, m_parameter, Generation::kSecond, noNoise, m_hull, m_result);
 }
 
 void CConvexHullBaseLineV3Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
@@ -134,7 +140,7 @@ void CConvexHullBaseLineV3Imp::Filter(std::vector<double>* x, std::vector<double
     return EstimateHistogramNoise(axis.Masses(), *y, axis.StartMass(), axis.EndMass(), m_parameter,
                                   noise, noiseFunction);
   };
-  error = FilterWithNoise(x, y, m_parameter, Generation::kThird, estimateNoise, m_result);
+  error = FilterWithNoise(x, y, m_parameter, Generation::kThird, estimateNoise, m_hull, m_result);
 }
 
 }  // namespace ZELM::QTX

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
+#include "qtx/filters/internal/baselines/HullBaseLine.h"
 
 namespace ZELM::QTX {
 
@@ -31,6 +32,11 @@ class CConvexHullBaseLineV2Imp
     : public internal::FilterStrategy<CConvexHullV2BaseLineParameter, CBaseLineFilterImp> {
  public:
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
+  // The same without the time that the noise takes; it is 0 in the result.
+  int FilterWithoutNoise(const std::vector<double>* x, std::vector<double>* y);
+
+ private:
+  internal::HullBaseLine m_hull;  // kept for the sake of its memory
 };
 
 // The same with a choice of the flatness and of the noise estimator. Every run writes all nodes to
@@ -39,6 +45,9 @@ class CConvexHullBaseLineV3Imp
     : public internal::FilterStrategy<CConvexHullV3BaseLineParameter, CBaseLineFilterImp> {
  public:
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
+
+ private:
+  internal::HullBaseLine m_hull;  // kept for the sake of its memory
 };
 
 }  // namespace ZELM::QTX

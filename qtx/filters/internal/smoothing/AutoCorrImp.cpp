@@ -17,8 +17,9 @@ namespace {
 using Settings = CAutoCorrParameter;
 using Signal = std::vector<double>;
 
-// The reach of the neighbourhood of each of n points.
-int FindHalfWidths(const Settings& settings, std::int64_t n, std::vector<int>& halfWidths) {
+// The reach of the neighbourhood of each of n points. The masses are working memory.
+int FindHalfWidths(const Settings& settings, std::int64_t n, Signal& masses,
+                   std::vector<int>& halfWidths) {
   constexpr double kWithoutSpacing = 5.0;
   if (n < 3) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   const auto fitted = [n](double width) {
@@ -30,7 +31,6 @@ int FindHalfWidths(const Settings& settings, std::int64_t n, std::vector<int>& h
     halfWidths.assign(n, fitted(points));
     return CQTXError::QTX_OK;
   }
-  Signal masses;
   const int status = calibrator->IndexToMass(0, static_cast<int>(n - 1), masses);
   if (status != CQTXError::QTX_OK) return status;
   const double width = SettingOr(settings, &Settings::Get_MassWidth, Settings::kDefaultMassWidth);
@@ -92,26 +92,26 @@ QTX_VECTORIZED void AddRootsOfPairs(const double* points, std::int64_t count, st
   }
 }
 
-// Multiplies each value by half the mean root of the pairs around it; the edges stay. No root
-// serves two points, so the cost is points times reach. A block of points takes the roots that all
-// of them need side by side.
-void MultiplyByRootsOfPairs(const Signal& in, const std::vector<int>& halfWidths, Signal& out) {
+// Multiplies the values from first up to but without end by half the mean root of the pairs within
+// their reach. No root serves two points, so the cost is points times reach. A block of points
+// takes the roots that all of them need side by side.
+QTX_VECTORIZED void MultiplyByRootsOfPairs(const double* in, const int* reaches, std::int64_t first,
+                                           std::int64_t end, double* __restrict out) noexcept {
   constexpr std::int64_t kBlock = 128;
-  std::int64_t end = halfWidths[0];
-  for (std::int64_t w = end; end < std::ssize(in) - w; ++end) w = ReachAt(halfWidths, end);
-
-  for (std::int64_t first = halfWidths[0]; first < end; first += kBlock) {
+  for (; first < end; first += kBlock) {
     const std::int64_t count = std::min(kBlock, end - first);
-    std::int64_t common = ReachAt(halfWidths, first);
-    for (std::int64_t j = 1; j < count; ++j) {
-      common = std::min(common, ReachAt(halfWidths, first + j));
+    int common = reaches[first], widest = common;
+    for (std::int64_t i = first; i < first + count; ++i) {
+      common = std::min(common, reaches[i]);
+      widest = std::max(widest, reaches[i]);
     }
     std::array<double, kBlock> sums{};
-    AddRootsOfPairs(&in[first], count, 0, common, sums.data());
+    AddRootsOfPairs(in + first, count, 0, common, sums.data());
+    for (std::int64_t j = 0; widest > common && j < count; ++j) {
+      AddRootsOfPairs(in + first + j, 1, common, reaches[first + j], &sums[j]);
+    }
     for (std::int64_t j = 0, i = first; j < count; ++j, ++i) {
-      const std::int64_t w = ReachAt(halfWidths, i);
-      if (w > common) AddRootsOfPairs(&in[i], 1, common, w, &sums[j]);
-      out[i] = in[i] * sums[j] / (2.0 * w);
+      out[i] = in[i] * sums[j] / (2.0 * reaches[i]);
     }
   }
 }
@@ -140,17 +140,17 @@ void CompressTo(double dynamicRange, Signal& signal) {
 int CAutoCorrImp::Smooth(Signal& signal) {
   constexpr int kCyclesBetweenRoots = 3;
   std::vector<int> halfWidths;
-  const int status = FindHalfWidths(m_parameter, std::ssize(signal), halfWidths);
+  Signal scratch;
+  const int status = FindHalfWidths(m_parameter, std::ssize(signal), scratch, halfWidths);
   if (status != CQTXError::QTX_OK) return status;
 
   int cycles = SettingOr(m_parameter, &Settings::Get_Cycles, Settings::kDefaultCycles);
   double lift = Raise(signal);
-  Signal before;
   for (; cycles > 0; cycles -= kCyclesBetweenRoots) {
     const int count = std::min(cycles, kCyclesBetweenRoots);
     for (int cycle = 0; cycle < count; ++cycle) {
-      before = signal;
-      MultiplyByNeighbourhood(before, halfWidths, signal);
+      scratch = signal;
+      MultiplyByNeighbourhood(scratch, halfWidths, signal);
     }
     TakeRoots(count, signal);
     for (double& value : signal) value -= lift;
@@ -160,16 +160,20 @@ int CAutoCorrImp::Smooth(Signal& signal) {
 }
 
 int CAutoCorrImpRev2::Smooth(Signal& signal) {
-  std::vector<int> halfWidths;
-  const int status = FindHalfWidths(m_parameter, std::ssize(signal), halfWidths);
+  const int status = FindHalfWidths(m_parameter, std::ssize(signal), m_scratch, m_halfWidths);
   if (status != CQTXError::QTX_OK) return status;
 
   const int cycles = SettingOr(m_parameter, &Settings::Get_Cycles, Settings::kDefaultCycles);
   Raise(signal);
-  Signal before;
+  // The edges stay. Between them each half-width becomes the reach.
+  const std::int64_t first = m_halfWidths[0];
+  std::int64_t end = first;
+  for (std::int64_t reach = first; end < std::ssize(signal) - reach; ++end) {
+    reach = m_halfWidths[end] = static_cast<int>(ReachAt(m_halfWidths, end));
+  }
   for (int cycle = 0; cycle < cycles; ++cycle) {
-    before = signal;
-    MultiplyByRootsOfPairs(before, halfWidths, signal);
+    m_scratch = signal;
+    MultiplyByRootsOfPairs(m_scratch.data(), m_halfWidths.data(), first, end, signal.data());
   }
   if (double range; m_parameter.Get_DynamicRange(range)) CompressTo(range, signal);
   return CQTXError::QTX_OK;
