@@ -18,8 +18,8 @@ namespace ZELM::QTX {
 //   CChromPeakFinderParameter settings;
 //   CChromPeakFinder finder(CChromPeakFinder::CHROM_FINDER_V2);
 //   SetupLocalEICFinder(noise, settings, finder);
-//   EvaluateLocalEICs(chromatograms, times, nullptr, finder, settings, 5, 0.0, 1.0, nullptr,
-//   nullptr);
+//   EvaluateLocalEICs(chromatograms, times, nullptr, finder, settings, 5, 0.0, 1.0,
+//                     nullptr, nullptr);
 
 // Writes the settings that suit local chromatograms, hands them to the finder and gives its code. A
 // threshold of the signal-to-noise ratio that is set stays.
@@ -34,8 +34,7 @@ CFilterBase* CreateFilter(const CParameter* parameter, CFilterBase::E_FilterMode
 //
 // - One peak, which becomes that of the chromatogram.
 // - Several peaks. The chromatogram is cut at deep valleys and wide gaps, and `parts` gets a new
-// one
-//   for each piece, with its peak or the merged peaks. The chromatogram itself counts as not
+//   one for each piece, with its peak or the merged peaks. The chromatogram itself counts as not
 //   evaluated.
 // - No peak, fewer than minPoints points, or no regular trace (see BuildPaddedTrace). The
 //   chromatogram is described by its highest point.

@@ -117,6 +117,44 @@ TEST(EventPeakFinder, TheHullFollowsABaselineThatRisesFasterThanTheNoise) {
   }
 }
 
+TEST(EventPeakFinder, ARisingBaselineIsNoPeakAndNoPartOfOne) {
+  const struct {
+    int points;
+    double slope, noise;
+    unsigned int seed;
+  } cases[] = {
+      {1000, 1.0, 1.0, 71},  // the noise makes shoulders in front of the peak
+      {1000, 1.0, 1.0, 80},  // the hull is level far above the start
+      {100, 3.0, 0.1, 1},    // and far below the end
+  };
+  for (const auto& [points, slope, noise, seed] : cases) {
+    const SimulatedTrace trace(points, {{0.5 * points, 5.0, 12500.0}}, {2000, slope}, noise, seed);
+    for (const int strategy : {2, 3}) {
+      SCOPED_TRACE(testing::Message() << strategy << " " << seed);
+      const auto found = Find(strategy, Parameter(), trace).GetResult();
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_NEAR(found[0].Get_Area(), 12500.0, 0.06 * 12500.0);
+    }
+  }
+}
+
+TEST(EventPeakFinder, ATraceWithoutNoiseHasItsPeakOnAnyLevel) {
+  for (const int strategy : {1, 2, 3}) {
+    for (const double level : {0.0, 100.0, 400.1, 5000.0}) {
+      SimulatedTrace trace(300, {{150.0, 5.0, 12500.0}}, {level}, 0.0);
+      for (const bool isCounted : {false, true}) {
+        if (isCounted) {
+          for (double& y : trace.intensities) y = std::round(y);
+        }
+        SCOPED_TRACE(testing::Message() << strategy << " " << level << " " << isCounted);
+        const auto found = Find(strategy, Parameter(), trace).GetResult();
+        ASSERT_EQ(found.size(), 1u);
+        EXPECT_NEAR(found[0].Get_Area(), 12500.0, 0.01 * 12500.0);
+      }
+    }
+  }
+}
+
 TEST(EventPeakFinder, DropsAPerpendicularOrTakesTheLineThroughAValley) {
   const auto first = ElutionProfile::OfHeight(60, 4, 1000);
   const auto second = ElutionProfile::OfHeight(72, 4, 1000);
@@ -250,14 +288,13 @@ TEST(EventPeakFinder, AShoulderAtTheEndIsNotFoundForEver) {
   EXPECT_LT(Find(2, WithSlope(1.0), trace).Get_NumberOfEvents(), 10u);
 }
 
-Parameter RandomParameter(std::mt19937& random, int strategy) {
+Parameter RandomParameter(std::mt19937& random) {
   const auto oneIn = [&](unsigned int n) { return random() % n == 0; };
   Parameter parameter;
   parameter.Set_SmoothingWidth(random() % 5);
   parameter.Set_ThreshSN(-1e300);
   parameter.Set_Iterative(!oneIn(3));
-  // The hull of the third strategy writes a file of its nodes.
-  parameter.Set_UseLinearRegression(strategy == 3 ? !oneIn(50) : oneIn(2));
+  parameter.Set_UseLinearRegression(oneIn(2));
   parameter.Set_InterpolateEndpoints(oneIn(2));
   parameter.Set_FACMode(oneIn(2));
   parameter.Set_UseHalvornHistNoise(oneIn(8));
@@ -276,7 +313,7 @@ TEST(EventPeakFinder, AnyTraceGivesOrderedEventsAndNumbers) {
   std::mt19937 random;
   for (int trial = 0; trial < 3000 && !HasFailure(); ++trial) {
     const int strategy = 1 + trial % 3;
-    const Parameter parameter = RandomParameter(random, strategy);
+    const Parameter parameter = RandomParameter(random);
     SimulatedTrace trace(1 + random() % 80, {}, {}, 0.0);
     const double memory = (random() % 3) * 0.45, offset = random() % 10 == 0 ? -200.0 : 0.0;
     double level = 0.0;

@@ -175,7 +175,7 @@ void PeakBorders::PlaceValleys() {
 }
 
 // The baseline is the convex hull under the trace, raised by the noise. A border goes outward until
-// the trace is down to it.
+// the trace is down to it. Where the hull is no guide, the border stands on the trace.
 void PeakBorders::PlaceOnHull(const Segment& segment) {
   SubtractHull(segment);
   double noise = m_noise.OfSegments()[segment.number];
@@ -186,8 +186,15 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
 
   MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
     const int outward = isStart ? -1 : 1;
-    std::int64_t i = PointOf(m_events[position]);
-    while (i != (isStart ? window.first : window.last) && m_y[i] > m_baseline[i]) i += outward;
+    std::int64_t i = PointOf(m_events[position]), lowest = i;
+    while (i != (isStart ? window.first : window.last) && m_y[i] > m_baseline[i]) {
+      i += outward;
+      if (m_y[i] < m_y[lowest]) lowest = i;
+    }
+    if (HullMisleads(i, lowest, isStart ? segment.points.first : segment.points.last, noise)) {
+      m_baseline[lowest] = m_y[lowest];
+      return lowest;
+    }
     const std::int64_t inner = i - outward;
     const bool isInnerNearer =
         window.first <= inner && inner <= window.last &&
@@ -196,6 +203,17 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
   });
   constexpr double kPartOfWidth = 0.15;
   MergeEndsAndStarts(segment, PointsOfPeak(segment, kPartOfWidth));
+}
+
+// Beyond its outermost nodes the hull is level, so that it leaves a sloping trace. Downhill it
+// passes far above the point where a border stops. Uphill it lets a border climb from the lowest
+// point on its way to the edge of the segment, where the peak would count as cut off.
+bool PeakBorders::HullMisleads(std::int64_t stop, std::int64_t lowest, std::int64_t edge,
+                               double noise) const {
+  constexpr double kFarAbove = 5.0, kClimb = 2.0;  // times the noise
+  const bool isAtEdge = std::abs(edge - stop) <= m_settings.smoothingWidth;
+  return m_baseline[stop] > m_y[stop] + kFarAbove * noise ||
+         (isAtEdge && m_y[stop] > m_y[lowest] + kClimb * noise);
 }
 
 // The points around an apex that stand out from the line between the events on both sides. On a

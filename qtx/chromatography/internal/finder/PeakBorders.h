@@ -62,6 +62,7 @@ class PeakBorders {
   void PlaceValleys();
 
   void PlaceOnHull(const Segment& segment);
+  bool HullMisleads(std::int64_t stop, std::int64_t lowest, std::int64_t edge, double noise) const;
   HullWindow BodyOfPeak(std::int64_t apex) const;
   void SubtractHull(const Segment& segment);
 

@@ -46,6 +46,19 @@ void SetTypes(Peak& peak, unsigned char left, unsigned char right) {
   peak.Set_BaselineType(right, 1);
 }
 
+// Half the height of the band that holds the points of a range and runs along its chord.
+double DistanceFromStraight(const Chromatogram& trace, PointRange range) {
+  const EventLine chord(EventOnTrace(ID_PEAK_START, trace, range.first),
+                        EventOnTrace(ID_PEAK_END, trace, range.last));
+  double lowest = 0.0, highest = 0.0;
+  for (std::int64_t i = range.first; i <= range.last; ++i) {
+    const double height = trace.intensities[i] - chord(trace.times[i]);
+    lowest = std::min(lowest, height);
+    highest = std::max(highest, height);
+  }
+  return 0.5 * (highest - lowest);
+}
+
 CDetectionEvent Grounded(CDetectionEvent event) {
   SetBaselineOf(event, event.Get_Signal());
   return event;
@@ -212,6 +225,7 @@ void PeakBuilder::SkimFront() {
   }
   m_stretch[m_position] = Grounded(m_stretch[m_position]);
   Peak rider = Rider(m_start, m_stretch[m_position]);
+  if (IsRamp(rider, {PointOf(m_start), PointOf(m_stretch[m_position])})) return;
   SetTypes(rider, m_startType, Peak::kTypeSkimmed);
   Record(rider);
 
@@ -219,6 +233,19 @@ void PeakBuilder::SkimFront() {
       m_stretch.begin() + m_position,
       {EventOnTrace(ID_PEAK_LEFTSHOULDSTART, m_trace, PointOf(m_start)), ApexOf(rider)});
   m_position += 2;
+}
+
+// A baseline that rises in front of a peak has shoulders wherever the noise lets it rest, and
+// stands far above the skim curve, which sags. But it keeps to a straight line as far as the noise
+// can tell.
+bool PeakBuilder::IsRamp(const Peak& rider, PointRange range) const {
+  constexpr std::int64_t kFewestPoints = 30;  // a short stretch may be straight by chance
+  constexpr double kShareOfHeight = 1.0 / 3.0;
+  if (range.Count() < kFewestPoints) return false;
+  const double noise = m_noise[m_trace.SegmentOf(rider.Get_Index())];
+  const double leastPeak = 2.0 * CChromPeakFinderParameter::kDefaultThreshSN * noise;
+  const double tolerance = std::min(leastPeak, kShareOfHeight * rider.Get_Intensity());
+  return DistanceFromStraight(m_trace, range) < tolerance;
 }
 
 // The peak from the last border to the event at `end`. Its width is sought between the current

@@ -42,6 +42,7 @@ class PeakBuilder {
   unsigned char PutOnLine(CDetectionEvent& border, const EventLine& line) const;
   void SkimTail(const EventLine& line);
   void SkimFront();
+  bool IsRamp(const Peak& rider, PointRange range) const;
 
   Peak PeakOnLine(const EventLine& line, std::int64_t end, unsigned char endType);
   Peak Rider(const CDetectionEvent& start, const CDetectionEvent& end);

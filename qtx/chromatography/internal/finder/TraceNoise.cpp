@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 
 #include "qtx/noise/HistogramNoise.h"
 
@@ -41,6 +42,13 @@ double MeanOverTime(const CFunction& noise, const Chromatogram& trace, PointRang
   double sum = 0.0;
   for (int i = 0; i < kSamples; ++i) sum += noise(start + i * step);
   return sum / kSamples;
+}
+
+// A threshold of zero would let no stretch count as level, not even a constant one.
+double AtLeastRounding(double estimate, double intensity) {
+  using Limits = std::numeric_limits<double>;
+  constexpr double kRounding = 16.0 * Limits::epsilon();
+  return std::max({estimate, kRounding * std::abs(intensity), Limits::min()});
 }
 
 template <class Order>
@@ -138,7 +146,7 @@ bool RunningNoise::Update(const FinderSettings& settings, Chromatogram& trace,
       noise = settings.minimalNoise ? *settings.minimalNoise : Guess(settings, trace, range);
     } else {
       noise = Estimate(settings, trace, range);
-      if (!(noise > 0.0)) noise = Guess(settings, trace, range);
+      if (!(noise > 0.0)) noise = GuessWithoutScatter(settings, trace, range);
     }
   }
   return true;
@@ -149,7 +157,8 @@ bool RunningNoise::UpdateAtOnce(const FinderSettings& settings, Chromatogram& tr
   const bool isForIonTrap = settings.parameter.Get_UseHalvornHistNoise();
   if (isForIonTrap && !settings.noise) {
     const std::int64_t width = std::min(settings.smoothingWidth, trace.Size());
-    std::ranges::fill(m_noise, HalvornNoise(m_ionTrap, trace, width));
+    std::ranges::fill(
+        m_noise, AtLeastRounding(HalvornNoise(m_ionTrap, trace, width), trace.intensities.back()));
     return true;
   }
   const std::size_t from = trace.SegmentOf(isForIonTrap ? m_lastFinal : firstNew);
@@ -159,7 +168,9 @@ bool RunningNoise::UpdateAtOnce(const FinderSettings& settings, Chromatogram& tr
     PointRange range = trace.Points(segment);
     range.last = std::min(range.last, m_lastFinal);
     if (segment == open && range.Count() < 2) return false;
-    m_noise[segment] = Estimate(settings, trace, range);
+    double& noise = m_noise[segment];
+    noise = Estimate(settings, trace, range);
+    if (!settings.noise) noise = AtLeastRounding(noise, trace.intensities[range.last]);
   }
   return true;
 }
@@ -178,13 +189,25 @@ double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& t
   if (settings.minimalNoise > 0.0) return *settings.minimalNoise;
   if (range.first != m_guessedFrom.first) {
     m_guessedFrom = {range.first, range.first - 1};
-    m_smallestIntensity = kUnknown;
+    m_smallestIntensity = m_lowest = m_nextLowest = kUnknown;
   }
   while (m_guessedFrom.last < range.last) {
     const double intensity = trace.intensities[++m_guessedFrom.last];
     if (intensity > 0.0) m_smallestIntensity = std::min(m_smallestIntensity, intensity);
+    if (intensity == m_lowest) continue;
+    m_nextLowest = std::min(m_nextLowest, std::max(m_lowest, intensity));
+    m_lowest = std::min(m_lowest, intensity);
   }
   return m_smallestIntensity;
+}
+
+// The smallest intensity is one count of a trace that comes down to zero. In any other trace it is
+// the baseline, which no slope may ever reach; there the first step above it takes its place.
+double RunningNoise::GuessWithoutScatter(const FinderSettings& settings, const Chromatogram& trace,
+                                         PointRange range) {
+  const double guess = Guess(settings, trace, range);
+  if (settings.minimalNoise > 0.0 || m_lowest <= 0.0) return guess;
+  return std::min(guess, m_nextLowest - m_lowest);
 }
 
 // The noise in what a parabola over five points takes away.

@@ -49,6 +49,8 @@ class RunningNoise {
   bool UpdateAtOnce(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
   double Estimate(const FinderSettings& settings, Chromatogram& trace, PointRange range);
   double Guess(const FinderSettings& settings, const Chromatogram& trace, PointRange range);
+  double GuessWithoutScatter(const FinderSettings& settings, const Chromatogram& trace,
+                             PointRange range);
 
   std::vector<double> m_noise;
   std::int64_t m_lastFinal = 0;  // at the update before
@@ -56,7 +58,8 @@ class RunningNoise {
   IonTrapNoise m_ionTrap;
   ThirdDifferenceNoise m_differences;
   PointRange m_guessedFrom{-1, -1};
-  double m_smallestIntensity = kUnknown;  // above zero, among those points
+  double m_smallestIntensity = kUnknown;                // above zero, among those points
+  double m_lowest = kUnknown, m_nextLowest = kUnknown;  // two different intensities of any sign
 };
 
 // The noise of every segment of a whole trace, by the type that the settings and the rules name.
