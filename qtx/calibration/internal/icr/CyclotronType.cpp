@@ -14,6 +14,7 @@ std::optional<ICRCoefficients> FitICRLaw(ICRLaw law, const std::vector<double>& 
   std::vector<double> x, y;
   for (std::size_t i = 0; i < std::min(frequencies.size(), masses.size()); ++i) {
     if (frequencies[i] <= 0.0) continue;
+    if (IsImpossibleFrequency(frequencies[i])) return std::nullopt;
     x.push_back(1.0 / (fitsFrequencies ? masses[i] : frequencies[i]));
     y.push_back(fitsFrequencies ? frequencies[i] : masses[i]);
   }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 #include <optional>
+#include <span>
 #include <type_traits>
 #include <vector>
 
@@ -12,8 +14,13 @@
 
 namespace ZELM::QTX::internal {
 
+// Whether a frequency in Hz is far beyond that of any ion: a proton at 21 tesla has 322 MHz. Such
+// a value is damaged, and would outweigh all other reference peaks.
+inline bool IsImpossibleFrequency(double frequency) { return std::abs(frequency) > 1e12; }
+
 // The least-squares coefficients of a law for the pairs that have a positive frequency: three at
-// least for a line and four for a parabola. The direct law keeps those that it is given.
+// least for a line and four for a parabola, and none impossible. The direct law keeps those that it
+// is given.
 std::optional<ICRCoefficients> FitICRLaw(ICRLaw law, const std::vector<double>& frequencies,
                                          const std::vector<double>& masses, ICRCoefficients before);
 
@@ -171,12 +178,17 @@ class CyclotronType : public CalibrationType<Self, Constants> {
   std::optional<double> MeanRelativeDeviation(const Vector& raw, const Vector& mass) const {
     Vector measured;
     RawToMass(raw, measured);
+    for (std::size_t i = 0; i < measured.size(); ++i) {
+      if (IsImpossibleFrequency(raw[i])) measured[i] = 0.0;
+    }
     return MeanOver(measured, mass, [](double value, double reference) {
       return value > 1e-10 && value < kLargestValue ? std::optional((reference - value) / value)
                                                     : std::nullopt;
     });
   }
   std::optional<double> MeanFrequencyDeviation(const Vector& raw, const Vector& mass) const {
+    const auto paired = std::span(raw).first(std::min(raw.size(), mass.size()));
+    if (std::ranges::any_of(paired, IsImpossibleFrequency)) return std::nullopt;
     Vector expected;
     if (MassToRaw(mass, expected) != CQTXError::QTX_OK) return std::nullopt;
     return MeanOver(raw, expected, [](double value, double reference) {

@@ -128,6 +128,23 @@ TEST(ICRCalibration, FitsAndCorrectionsRestoreTheMasses) {
   }
 }
 
+TEST(ICRCalibration, ADamagedFrequencyNeverMovesTheMasses) {
+  for (const int mode : kFrequencyModes) {
+    Vector frequencies;
+    CCalibrator(Cell(mode)).MassToRaw(kMasses, frequencies);
+    frequencies[0] = 1e300;
+    for (const auto fit : {CCalibrator::CALIB_DEFAULT, CCalibrator::CALIB_COMMON_SHIFT,
+                           CCalibrator::CALIB_COMMON_SCALE}) {
+      SCOPED_TRACE(testing::Message() << mode << ' ' << fit);
+      CCalibrator calibrator(Cell(mode));
+      // The scale goes by the pairs that have a mass.
+      EXPECT_EQ(calibrator.Calibrate(fit, frequencies, kMasses),
+                fit == CCalibrator::CALIB_COMMON_SCALE);
+      EXPECT_NEAR(calibrator.RawToMass(frequencies[2]), kMasses[2], 1e-6);
+    }
+  }
+}
+
 TEST(ICRCalibration, IsTunedByHand) {
   CCalibrator calibrator(Cell(4));
   double low = 1.0, high = 1.0;

@@ -220,6 +220,7 @@ bool CICRSpaceChargeCorrectionCalibImp::FitSpaceCharge(const CCalibrator& calibr
   if (!peaks) return false;
   if (isRegression) return CalibrateICRLaw(calibrator, peaks->frequencies, peaks->masses);
 
+  if (std::ranges::any_of(peaks->frequencies, IsImpossibleFrequency)) return false;
   Constants fitted = m_current;
   if (!FitModel(mode, *peaks, fitted)) return false;
   if (mode.Has(ICRMode::kIntensityInResiduals) && !FitResiduals(spectra, *this, fitted))

@@ -33,6 +33,16 @@ Constants Cell(int mode, double ml3, double ml2, double ml1 = 1.075e8) {
 
 const Vector kMasses = {250.0, 400.0, 700.0, 1200.0, 2000.0};
 
+TEST(SpaceChargeCorrection, ADamagedFrequencyIsNotFitted) {
+  for (const int mode : {5, 15}) {
+    CCalibrator calibrator(Cell(mode, -3e5, 4.0));
+    Vector frequencies;
+    calibrator.MassToRaw(kMasses, frequencies);
+    frequencies[0] = 1e300;
+    EXPECT_FALSE(calibrator.Calibrate(frequencies, kMasses)) << mode;
+  }
+}
+
 TEST(SpaceChargeCorrection, MassesComeBackOnBothSidesOfTheTurningPoint) {
   for (const int mode : {5, 6}) {
     // The large terms turn at the mass 560, and at the frequency 186000.
