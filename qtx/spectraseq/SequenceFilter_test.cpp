@@ -128,6 +128,10 @@ TEST(LockMasses, NameWhatIsWrongWithARun) {
          for (auto& spectrum : run.spectra)
            spectrum.calibrator = CCalibrator(CCalibrationConstants::TOF_TEMPERATURE_COMPENSATED_V1);
        }},
+      {109,
+       [](auto& run, auto&) {  // of an MS/MS spectrum, in which no lock mass is converted
+         run.spectra[2].calibrator.SetMainCalibConstants(10, 0, 0, 2);
+       }},
       {153, [](auto&, auto& settings) { settings = Locks(); }},
       {154, [](auto&, auto& settings) { settings.Set_LockMasses({CLockMass()}); }},
       {155, [](auto& run, auto&) { run.spectra.clear(); }},

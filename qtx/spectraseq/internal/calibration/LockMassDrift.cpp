@@ -168,7 +168,7 @@ CQTXError::ERRORCODES CorrectCalibrator(const CCalibrator& delivered, LockMassMo
   }
   corrected.SetMainCalibConstants(timeOffset, massFactor, quadraticTerm,
                                   baseMode == kNoBaseMode ? kQuadraticBaseMode : baseMode);
-  return CQTXError::QTX_OK;
+  return corrected.GetCalibrationError();
 }
 
 }  // namespace ZELM::QTX::internal
