@@ -180,6 +180,11 @@ class CChromPeakFinderParameter : public CParameter {
   }
   bool Has_MaxNumberOfPeaksCriteria() const { return m_own.maxNumberOfPeaksCriteria.Has(); }
 
+ protected:
+  // For derived settings: these become as new, or as those of another.
+  void InvalidateParameter() { m_own = {}; }
+  void SetVariables(const CChromPeakFinderParameter& other) { m_own = other.m_own; }
+
  private:
   struct {
     internal::Setting<double> threshSN;
