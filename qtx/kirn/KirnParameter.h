@@ -25,7 +25,8 @@ namespace ZELM::QTX {
 // The finder takes the strongest peak that is still unexplained, looks for the charge and the
 // monoisotopic peak of its pattern, fits the pattern to the data, subtracts it, and goes on. It
 // works between m/z 10 and 10000. Detect wants both vectors, equally long, although all masses come
-// from the calibrator; afterwards the intensities lack their baseline and chemical noise.
+// from the calibrator; afterwards the intensities lack their baseline and chemical noise. A setting
+// that is NaN makes SetParameter and the searches answer KIRN_PARAMETERS_NOTSET.
 //
 // The kinds SPECTRUM_TOF_HIGH_CHARGES, SPECTRUM_ION_TRAP and SPECTRUM_ION_TRAP_VARIANT3 read the
 // charge from the pattern itself. All others, SPECTRUM_ICR too, believe a charge above 1 only when
@@ -75,6 +76,8 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
 
   // The highest charge that is tried, the highest that is reported, and the mass in daltons that
   // each charge adds. All but the last depend on the kind of spectrum when they are unset.
+  // The kinds that read the charge from the pattern fit every charge up to the limit, so that one
+  // of hundreds costs seconds for each pattern.
   void Set_ChargeLimit(int charge) { m_own.chargeLimit.Set(charge); }
   bool Get_ChargeLimit(int& charge) const { return m_own.chargeLimit.Get(charge); }
   void Set_ChargeThreshold(int charge) { m_own.chargeThreshold.Set(charge); }

@@ -81,7 +81,9 @@ void CKirnFinderImp::SetParameter(const CParameter& parameter, int& error) {
   if (!KirnSettings::KindOf(m_parameter, *calibrator)) return;
 
   const bool hasPairs = m_settings.exclusionMassRanges.size() % 2 == 0;
-  error = hasPairs ? CQTXError::QTX_OK : CQTXError::KIRN_PARAMETER_EXCLUSIONMASSRANGES;
+  error = !hasPairs             ? CQTXError::KIRN_PARAMETER_EXCLUSIONMASSRANGES
+          : m_settings.HasNaN() ? CQTXError::KIRN_PARAMETERS_NOTSET
+                                : CQTXError::QTX_OK;
 }
 
 void CKirnFinderImp::Detect(std::vector<double>* x, std::vector<double>* y, int& error) {
@@ -134,6 +136,7 @@ int CKirnFinderImp::Run(const KirnSettings& settings, std::vector<double>* x,
   if (const int error = CheckSpectrum(x, y); error != CQTXError::QTX_OK) return error;
   CCalibrator* calibrator = nullptr;
   if (!m_parameter.Get_Calibrator(calibrator)) return CQTXError::KIRN_PARAMETER_INIT_CALIBRATOR;
+  if (m_settings.HasNaN()) return CQTXError::KIRN_PARAMETERS_NOTSET;
 
   m_pXValues = x;
   m_pYValues = y;

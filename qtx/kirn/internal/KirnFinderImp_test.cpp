@@ -212,6 +212,7 @@ TEST(KirnFinder, LimitsKeepPatternsOut) {
   using P = CKirnParameter;
   expect(&P::Set_StartMass, 1030.0, {1, 2});
   expect(&P::Set_EndMass, 1060.0, {0, 1});
+  expect(&P::Set_ExclusionMassRanges, std::vector{1060.0, 1080.0}, {0, 1});
   expect(&P::Set_MinimumIntensity, 1000.0, {0, 2});
   expect(&P::Set_MaxNumberOfPeaks, 1u, {0});
   expect(&P::Set_GoodnessThreshold, 1e30, {});
@@ -265,6 +266,29 @@ TEST(KirnFinder, RefusesWhatItCannotWorkWith) {
   spectrum.y.clear();
   Detect(finder, spectrum, CQTXError::KIRN_DATAVECTORS);
   EXPECT_EQ(CKirnP_DetectPeaks().Do_KirnPeak(nullptr), CQTXError::KIRNIMP_NOTME);
+}
+
+TEST(KirnFinder, ASettingThatIsNaNDoesNotPassForAnEmptySpectrum) {
+  using P = CKirnParameter;
+  const PeptideSpectrum spectrum = WithIons({{1010.5, 1, 2000.0}}, 1000.0, 1030.0);
+  void (P::*const setters[])(double) = {&P::Set_ThreshSN,
+                                        &P::Set_StartMass,
+                                        &P::Set_EndMass,
+                                        &P::Set_MinimumIntensity,
+                                        &P::Set_MaximumIntensity,
+                                        &P::Set_IsoDistLevel,
+                                        &P::Set_HalvornElectronicNoise};
+  CFinderBase finder(CFinderBase::KIRN_FINDER);
+  int error = 0;
+  for (const auto set : setters) {
+    P settings = SettingsFor(spectrum, 3);
+    (settings.*set)(std::nan(""));
+    finder.SetParameter(settings, error);
+    EXPECT_EQ(error, CQTXError::KIRN_PARAMETERS_NOTSET);
+    Detect(finder, spectrum, CQTXError::KIRN_PARAMETERS_NOTSET);
+  }
+  finder.SetParameter(SettingsFor(spectrum, 3), error);
+  ExpectIons(Detect(finder, spectrum), spectrum.ions);
 }
 
 TEST(KirnFinder, SurvivesSpectraThatAreNone) {

@@ -86,4 +86,24 @@ KirnSettings::KirnSettings(const P& p, const CCalibrator& calibrator)
   deliversVectors = SettingOr(p, &P::Get_AdditionalVectorsIntoResults, !hostHasVectors);
 }
 
+bool KirnSettings::HasNaN() const {
+  const auto isNaN = [](double value) { return std::isnan(value); };
+  const double numbers[] = {startMass,
+                            endMass,
+                            flatness,
+                            analyticalNoise.value_or(0.0),
+                            electronicNoise.value_or(0.0),
+                            isoDistLevel,
+                            maxIsotopeDistance,
+                            chargeCarrierMass,
+                            threshSN,
+                            minimumIntensity,
+                            maximumIntensity,
+                            goodnessThreshold,
+                            widthFragments};
+  return std::ranges::any_of(numbers, isNaN) || std::ranges::any_of(exclusionMassRanges, isNaN) ||
+         (labels &&
+          (isNaN(labels->partnerThreshSN) || std::ranges::any_of(labels->distances, isNaN)));
+}
+
 }  // namespace ZELM::QTX::internal

@@ -29,6 +29,9 @@ struct KirnSettings {
   static std::optional<CBaseFinderParameter::ENUM_SPECTRUMTYPE> KindOf(
       const CKirnParameter& parameter, const CCalibrator& calibrator);
 
+  // A limit that is NaN would silently let nothing pass, or everything.
+  bool HasNaN() const;
+
   KirnKind kind;
   double startMass = kLowestMass;
   double endMass = kHighestMass;
