@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <limits>
 #include <numbers>
 #include <numeric>
+#include <queue>
+#include <tuple>
+#include <utility>
 
 namespace ZELM::QTX {
 namespace {
@@ -12,6 +16,7 @@ namespace {
 constexpr int kUnmatched = CKirnPatternScorer::kUnmatched;
 constexpr double kFactorOfMatch = std::numbers::sqrt2;
 constexpr double kFactorOfFurtherMatch = 2.5;
+const double kGainOfMatch = std::log(kFactorOfMatch * kFactorOfFurtherMatch);
 constexpr double kStrongFirstPeak = 0.2;
 constexpr double kPowerOfCoverage = 4.0;
 
@@ -34,9 +39,14 @@ struct Scored {
   double score = 0.0, scoreMass = 0.0, scoreIntensity = 0.0, shift = 0.0;
 };
 
-// Branch and bound over the assignments, which grow match by match. There can be hundreds of
-// millions, but a further match never lessens the scatter of the masses or of the intensity ratios.
-// That limits what any continuation can score, and most are given up after two or three matches.
+// Branch and bound over the assignments, which grow match by match. There can be billions, but a
+// further match never lessens the scatter of the masses or of the intensity ratios. That limits
+// what any continuation can score, and most are given up after two or three matches.
+//
+// For long patterns among many peaks this is not enough. But once the scale between measured and
+// theoretical intensities is known, each match and each gap adds a term of its own to the logarithm
+// of the score, and one pass backwards tells the most that can follow any match. So a search that
+// takes long is begun anew for either half of its range of scales.
 class AssignmentSearch {
  public:
   AssignmentSearch(const std::vector<double>& massesTheory,
@@ -51,28 +61,38 @@ class AssignmentSearch {
         m_assignment(m_size, kUnmatched),
         m_shareFrom(m_size + 1, 0.0) {
     m_total = std::abs(std::accumulate(intensitiesTheory.begin(), intensitiesTheory.end(), 0.0));
-    for (int k = m_size - 1; k >= 0; --k) m_shareFrom[k] = m_shareFrom[k + 1] + ShareOf(k);
+    for (int k = m_size - 1; k >= 0; --k) {
+      m_shareFrom[k] = m_shareFrom[k + 1] + ShareOf(k);
+      m_largestShare = std::max(m_largestShare, ShareOf(k));
+    }
   }
 
   Scored Run(int first, int last, double tolerance) {
+    m_first = first;
     m_last = last;
     m_matches.resize(m_size);
+    bool hasNeighbours = false;
+    double lowest = HUGE_VAL, highest = -HUGE_VAL;
     for (int k = 0; k < m_size; ++k) {
       for (int j = first; j <= last; ++j) {
         const double error = m_masses[j] - m_massesTheory[k];
         if (!(std::abs(error) < tolerance)) continue;
-        m_matches[k].push_back(
-            {k, j, error, std::log(std::abs(m_intensities[j] / m_intensitiesTheory[k]))});
+        hasNeighbours = true;
+        const double logRatio = std::log(std::abs(m_intensities[j] / m_intensitiesTheory[k]));
+        if (!std::isfinite(logRatio)) continue;  // would score nothing
+        m_matches[k].push_back({k, j, error, logRatio});
+        lowest = std::min(lowest, logRatio);
+        highest = std::max(highest, logRatio);
       }
     }
-    if (std::ranges::all_of(m_matches, &std::vector<Match>::empty)) return {};
+    if (!hasNeighbours) return {};
 
     int& single = m_assignment[IndexOfHighest(m_intensitiesTheory, 0, m_size - 1)];
     single = IndexOfHighest(m_intensities, first, last);
     Score();
     single = kUnmatched;
     m_isSingleBest = true;
-    Extend({});
+    if (lowest <= highest) SearchScales(lowest, highest);
     return m_best;
   }
 
@@ -80,27 +100,87 @@ class AssignmentSearch {
   struct Match {
     int theoretical = -1, measured = -1;
     double error = 0.0, logRatio = 0.0;
+    // In the logarithm of the score, at the scales in question: the least that its ratio costs, and
+    // the most that further matches add.
+    double misfit = 0.0, outlook = 0.0;
+
+    double MostFromHere() const { return kGainOfMatch - misfit + outlook; }
   };
 
   struct Partial {
     Match last;
     int count = 0;
     double meanError = 0.0, squaredScatter = 0.0;
-    double ratioScatter = 0.0;  // at most twice the distance of all log ratios from any one value
-    double share = 0.0;         // of the theoretical intensity
-    int halvings = 0;
+    double gain = -std::log(kFactorOfFurtherMatch);  // which the first match does not earn
+    // Two lower limits of what the intensity ratios cost: by their distance from the scales, and
+    // from each other.
+    double misfit = 0.0, ratioScatter = 0.0;
+    double share = 0.0;  // of the theoretical intensity
   };
 
   double ShareOf(int k) const { return std::abs(m_intensitiesTheory[k]) / m_total; }
 
-  Partial With(Partial partial, const Match& match) const {
-    if (partial.count > 0) {
-      partial.halvings += HalvingsOfGap(match.theoretical - partial.last.theoretical,
-                                        match.measured - partial.last.measured);
-      partial.ratioScatter += std::abs(match.logRatio - partial.last.logRatio);
-    } else if (match.theoretical > 0 && m_intensitiesTheory[0] > kStrongFirstPeak) {
-      partial.halvings = 1;
+  // Scales are logarithms. The most promising range of them comes first.
+  void SearchScales(double lowest, double highest) {
+    constexpr double kNarrow = 0.1;
+    constexpr std::int64_t kStepsBeforeHalving = 3000;
+    std::priority_queue<std::tuple<double, double, double>> ranges;
+    ranges.emplace(HUGE_VAL, lowest, highest);
+    while (!ranges.empty()) {
+      const auto [bound, low, high] = ranges.top();
+      ranges.pop();
+      if (!MightWin(bound)) return;
+      RateMatches(low, high);
+      m_stepsLeft =
+          high - low > kNarrow ? kStepsBeforeHalving : std::numeric_limits<std::int64_t>::max();
+      Extend({});
+      if (m_stepsLeft >= 0) continue;
+      const double middle = std::midpoint(low, high);
+      ranges.emplace(RateMatches(low, middle), low, middle);
+      ranges.emplace(RateMatches(middle, high), middle, high);
     }
+  }
+
+  // Sets misfit and outlook of all matches for a range of scales, and gives a bound on
+  // the logarithm of any score in it.
+  double RateMatches(double low, double high) {
+    using std::numbers::ln2;
+    // For each measured peak, the most that its match and those after it add, if it goes to the
+    // next theoretical peak; to a later one; and if the best of the peaks from it on is taken.
+    const int count = m_last - m_first + 1;
+    m_toNext.assign(count + 2, -HUGE_VAL);
+    m_toLater = m_fromHere = m_toNext;
+    double bound = -HUGE_VAL;
+    for (int k = m_size - 1; k >= 0; --k) {
+      const auto best = [&](int j) { return std::max(m_toNext[j], m_toLater[j] - ln2); };
+      for (int j = count - 1; j >= 0; --j) {
+        m_fromHere[j] = std::max(best(j), m_fromHere[j + 1] - ln2);
+      }
+      for (Match& match : m_matches[k]) {
+        const int j = match.measured - m_first;
+        match.misfit = 2.0 * std::max({0.0, low - match.logRatio, match.logRatio - high});
+        match.outlook = std::max({0.0, best(j + 1), m_fromHere[j + 2] - 2.0 * ln2});
+        bound = std::max(bound, match.MostFromHere());
+      }
+      for (int j = 0; j < count; ++j) {
+        m_toLater[j] = std::max(m_toLater[j], std::exchange(m_toNext[j], -HUGE_VAL));
+      }
+      for (const Match& match : m_matches[k]) {
+        m_toNext[match.measured - m_first] = match.MostFromHere();
+      }
+    }
+    return LogOfBound({}, bound, ShareAfter(-1, m_first - 1));
+  }
+
+  Partial With(Partial partial, const Match& match) const {
+    int halvings = match.theoretical > 0 && m_intensitiesTheory[0] > kStrongFirstPeak ? 1 : 0;
+    if (partial.count > 0) {
+      halvings = HalvingsOfGap(match.theoretical - partial.last.theoretical,
+                               match.measured - partial.last.measured);
+      partial.ratioScatter += std::abs(match.logRatio - partial.last.logRatio);
+    }
+    partial.misfit += match.misfit;
+    partial.gain += kGainOfMatch - halvings * std::numbers::ln2;
     const double deviation = match.error - partial.meanError;
     partial.meanError += deviation / ++partial.count;
     partial.squaredScatter += deviation * (match.error - partial.meanError);
@@ -109,24 +189,31 @@ class AssignmentSearch {
     return partial;
   }
 
-  // The logarithm of the score if all further peaks matched perfectly.
-  double LogOfBound(const Partial& partial) const {
-    const int next = partial.last.theoretical + 1;
-    const int count = partial.count + std::min(m_size - next, m_last - partial.last.measured);
-    return count * std::log(kFactorOfMatch) + (count - 1) * std::log(kFactorOfFurtherMatch) -
-           partial.halvings * std::numbers::ln2 -
-           partial.squaredScatter / (2.0 * m_sigma * m_sigma) - partial.ratioScatter +
-           kPowerOfCoverage * std::log(partial.share + m_shareFrom[next]);
+  // The most of the theoretical intensity that matches after this one can cover.
+  double ShareAfter(int theoretical, int measured) const {
+    return std::min(m_shareFrom[theoretical + 1], (m_last - measured) * m_largestShare);
+  }
+
+  // The most that the logarithm of the score can be, if further matches add this gain and share.
+  double LogOfBound(const Partial& partial, double gain, double share) const {
+    return partial.gain + gain - std::max(partial.misfit, partial.ratioScatter) -
+           partial.squaredScatter / (2.0 * m_sigma * m_sigma) +
+           kPowerOfCoverage * std::log(partial.share + share);
+  }
+
+  bool MightWin(double logOfBound) const {
+    constexpr double kRounding = 1e-9;
+    return logOfBound + kRounding >= m_logOfBest;
   }
 
   void Extend(const Partial& partial) {
-    constexpr double kRounding = 1e-9;
-    if (partial.count >= 2) Score();
+    if (--m_stepsLeft < 0) return;
+    if (partial.count >= 2 && MightWin(LogOfBound(partial, 0.0, 0.0))) Score();
     for (int k = partial.last.theoretical + 1; k < m_size; ++k) {
       for (const Match& match : m_matches[k]) {
         if (match.measured <= partial.last.measured) continue;
         const Partial longer = With(partial, match);
-        if (!(LogOfBound(longer) + kRounding >= m_logOfBest)) continue;
+        if (!MightWin(LogOfBound(longer, match.outlook, ShareAfter(k, match.measured)))) continue;
         m_assignment[k] = match.measured;
         Extend(longer);
       }
@@ -154,11 +241,13 @@ class AssignmentSearch {
   const std::vector<double>& m_intensities;
   double m_sigma;
   int m_size;
-  int m_last = 0;
-  double m_total = 0.0;
+  int m_first = 0, m_last = 0;
+  double m_total = 0.0, m_largestShare = 0.0;
   std::vector<int> m_assignment;
-  std::vector<double> m_shareFrom;            // of the theoretical peaks from each one on
-  std::vector<std::vector<Match>> m_matches;  // that each theoretical peak can have
+  std::vector<double> m_shareFrom;                      // of the theoretical peaks from each one on
+  std::vector<std::vector<Match>> m_matches;            // that each theoretical peak can have
+  std::vector<double> m_toNext, m_toLater, m_fromHere;  // see RateMatches
+  std::int64_t m_stepsLeft = 0;
   Scored m_best;
   double m_logOfBest = std::log(std::numeric_limits<double>::denorm_min());
   bool m_isSingleBest = false;  // the single match wins all ties

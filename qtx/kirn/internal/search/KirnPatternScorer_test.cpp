@@ -102,5 +102,25 @@ TEST(KirnPatternScorer, FindsAPatternInADenseForest) {
   EXPECT_NEAR(c.shift, 0.0, 1e-9);
 }
 
+// Of some 10^12 assignments very many are nearly as good, since neighbours are alike.
+TEST(KirnPatternScorer, FindsALongPatternOfAHighCharge) {
+  constexpr int kSize = 16, kBefore = 8;
+  Case c{{}, {}, {}, {}};
+  for (int j = 0; j < kSize + 2 * kBefore; ++j) {
+    c.masses.push_back(1000.0 + 0.05 * j);
+    c.intensities.push_back(1000.0 * std::exp(-0.3 * (j % 7)));
+  }
+  std::vector<int> expected;
+  for (int k = 0, j = kBefore; k < kSize; ++k, ++j) {
+    const double height = std::exp(-8.0 * std::pow(1.0 * k / kSize - 0.5, 2));
+    c.massesTheory.push_back(c.masses[j]);
+    c.intensitiesTheory.push_back(height);
+    c.intensities[j] = 1000.0 * height * (j % 2 == 1 ? 1.3 : 1.0 / 1.3) * (1.0 + 0.02 * j);
+    expected.push_back(j);
+  }
+  c.Search();
+  EXPECT_EQ(c.best, expected);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX
