@@ -6,6 +6,17 @@
 #include "qtx/foundation/MagicNumber.h"
 #include "qtx/foundation/internal/LittleEndian.h"
 
+namespace ZELM::QTX::internal {
+
+// The types that streams write: each has one size everywhere.
+template <class T>
+concept StreamValue = std::same_as<T, bool> || std::same_as<T, char> ||
+    std::same_as<T, signed char> || std::same_as<T, unsigned char> ||
+    std::same_as<T, std::int16_t> || std::same_as<T, std::uint16_t> ||
+    std::same_as<T, std::int32_t> || std::same_as<T, std::uint32_t> || std::same_as<T, double>;
+
+}  // namespace ZELM::QTX::internal
+
 namespace ZELM::HVK::GENERIC {
 
 // Binary streams of objects. The host derives its streams from OBinaryBase and IBinaryBase and
@@ -52,14 +63,7 @@ class IBinaryBase : public virtual BinaryBase {
   virtual ~IBinaryBase() = default;
 };
 
-// The types that streams write: each has one size everywhere.
-template <class T>
-concept StreamValue = std::same_as<T, bool> || std::same_as<T, char> ||
-    std::same_as<T, signed char> || std::same_as<T, unsigned char> ||
-    std::same_as<T, std::int16_t> || std::same_as<T, std::uint16_t> ||
-    std::same_as<T, std::int32_t> || std::same_as<T, std::uint32_t> || std::same_as<T, double>;
-
-template <StreamValue T>
+template <QTX::internal::StreamValue T>
 OBinaryBase& operator<<(OBinaryBase& stream, T value) {
   const auto bytes = QTX::internal::ToLittleEndian(value);
   stream.write(bytes.data(), bytes.size());
@@ -67,8 +71,9 @@ OBinaryBase& operator<<(OBinaryBase& stream, T value) {
 }
 
 template <class T>
-requires StreamValue<T> || std::same_as<T, std::int64_t> || std::same_as<T, std::uint64_t>
-    IBinaryBase& operator>>(IBinaryBase& stream, T& value) {
+requires QTX::internal::StreamValue<T> || std::same_as<T, std::int64_t> ||
+    std::same_as<T, std::uint64_t>
+        IBinaryBase& operator>>(IBinaryBase& stream, T& value) {
   auto bytes = QTX::internal::ToLittleEndian(T{});
   stream.read(bytes.data(), bytes.size());
   value = QTX::internal::FromLittleEndian<T>(bytes);

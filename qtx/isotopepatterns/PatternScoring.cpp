@@ -9,6 +9,7 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/isotopepatterns/internal/ChargeMap.h"
 #include "qtx/numerics/filters1d/Morphology.h"
+#include "qtx/numerics/internal/VectorSums.h"
 
 namespace ZELM::QTX {
 
@@ -31,8 +32,6 @@ Rank HighestPositions(Rank rank, std::size_t positions) {
   return rank.size() >= count && std::ranges::all_of(rank.first(count), fits) ? rank.first(count)
                                                                               : Rank();
 }
-
-double Dot(Values a, Values b) { return std::inner_product(a.begin(), a.end(), b.begin(), 0.0); }
 
 // The least-squares factor from measured to theoretical intensities, damped by the interference.
 struct DampedFit {

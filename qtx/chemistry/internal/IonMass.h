@@ -2,12 +2,12 @@
 
 #include <cmath>
 
+#include "qtx/foundation/internal/MassConstants.h"
+
 namespace ZELM::QTX::internal {
 
 // The ways between a composition's mass and the m/z of its ion. They account for electrons alone:
 // atoms that carry the charge belong to the composition. Charges are signed.
-
-constexpr double kElectronMass = 0.000548579911;  // in Da
 
 constexpr double IonMass(double neutralMass, double charge) {
   return neutralMass - charge * kElectronMass;

@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+#include "qtx/numerics/internal/VectorSums.h"
+
 namespace ZELM::QTX::internal {
 
 // The geometry of feature vectors. Of two vectors the shorter one tells how far a sum goes.
@@ -25,12 +27,6 @@ inline double SquaredFeatureDistance(std::span<const double> a, std::span<const 
     sum += (a[f] - b[f]) * (a[f] - b[f]);
   }
   return sum;
-}
-
-inline void AddMultiple(std::span<double> sum, double factor, std::span<const double> a) {
-  for (std::size_t f = 0, length = std::min(sum.size(), a.size()); f < length; ++f) {
-    sum[f] += factor * a[f];
-  }
 }
 
 // The length that all vectors have; none when they differ or there are no vectors.

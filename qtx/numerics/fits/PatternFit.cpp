@@ -13,6 +13,7 @@
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
+#include "qtx/numerics/internal/VectorSums.h"
 
 namespace ZELM::QTX {
 
@@ -32,16 +33,10 @@ Values Scaled(Values values, double factor) {
   return values;
 }
 
-double DotOverCommonLength(const Values& a, const Values& b) {
-  const auto length = static_cast<std::ptrdiff_t>(std::min(a.size(), b.size()));
-  return std::inner_product(a.begin(), a.begin() + length, b.begin(), 0.0);
-}
-
 Values WeightedSum(const Patterns& patterns, const Values& coefficients, std::size_t length) {
   Values sum(length);
   for (std::size_t i = 0; i < patterns.size(); ++i) {
-    const std::size_t end = std::min(length, patterns[i].size());
-    for (std::size_t j = 0; j < end; ++j) sum[j] += coefficients[i] * patterns[i][j];
+    AddMultiple(sum, coefficients[i], patterns[i]);
   }
   return sum;
 }
@@ -72,9 +67,9 @@ class DampedFit {
         m_products(patterns.size(), patterns.size()) {
     for (std::size_t i = 0; i < patterns.size(); ++i) {
       for (std::size_t j = 0; j <= i; ++j) {
-        m_products(i, j) = m_products(j, i) = DotOverCommonLength(patterns[i], patterns[j]);
+        m_products(i, j) = m_products(j, i) = Dot(patterns[i], patterns[j]);
       }
-      m_projections.push_back(DotOverCommonLength(data, patterns[i]));
+      m_projections.push_back(Dot(data, patterns[i]));
     }
   }
 

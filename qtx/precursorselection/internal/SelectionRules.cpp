@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qtx/chemistry/internal/IonMass.h"
 #include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/precursorselection/internal/IsotopeChains.h"
 

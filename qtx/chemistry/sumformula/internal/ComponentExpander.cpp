@@ -78,10 +78,16 @@ void CComponentExpander::MultiplyOut(Token& entry) {
   entry = {text, 1.0};
 }
 
+}  // namespace ZELM::SUMFORMULA
+
+namespace ZELM::QTX::internal {
+
+using namespace SUMFORMULA;
+
 Composition Expanded(Composition composition, const UserDefinitions& definitions) {
   CComponentExpander expander(std::move(composition), definitions);
   expander.ExpandAll();
   return ParseComposition(expander.ToString(), CHEMICAL_FORMULA);
 }
 
-}  // namespace ZELM::SUMFORMULA
+}  // namespace ZELM::QTX::internal

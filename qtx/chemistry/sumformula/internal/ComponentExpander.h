@@ -29,7 +29,12 @@ class CComponentExpander {
   Composition m_composition;
 };
 
-// The composition that the expanded text stands for.
-Composition Expanded(Composition composition, const UserDefinitions& definitions);
-
 }  // namespace ZELM::SUMFORMULA
+
+namespace ZELM::QTX::internal {
+
+// The composition that the expanded text stands for.
+SUMFORMULA::Composition Expanded(SUMFORMULA::Composition composition,
+                                 const SUMFORMULA::UserDefinitions& definitions);
+
+}  // namespace ZELM::QTX::internal

@@ -60,21 +60,6 @@ std::optional<Token> Bracket(const boost::smatch& match) {
 
 }  // namespace
 
-const boost::regex* ExpressionOf(SYMBOLTYPE type) {
-  static const boost::regex chemicalFormula(ChemicalFormula());
-  static const boost::regex singleLetters(Brackets() + "|" + Counted("([A-Z, a-z])"));
-  static const boost::regex userComponents(Brackets() + "|" + UserComponent());
-  switch (type) {
-    case CHEMICAL_FORMULA:
-      return &chemicalFormula;
-    case SINGLE_LETTER_CODE:
-      return &singleLetters;
-    case USER_COMPONENTS:
-      return &userComponents;
-  }
-  return nullptr;
-}
-
 bool CopyPredChemicalFormula::operator()(const boost::smatch& match) {
   if (auto bracket = Bracket(match)) {
     m_tokens->push_back(std::move(*bracket));
@@ -107,3 +92,24 @@ bool CopyPredSingleLetterCode::operator()(const boost::smatch& match) {
 }
 
 }  // namespace ZELM::SUMFORMULA
+
+namespace ZELM::QTX::internal {
+
+using namespace SUMFORMULA;
+
+const boost::regex* ExpressionOf(SYMBOLTYPE type) {
+  static const boost::regex chemicalFormula(ChemicalFormula());
+  static const boost::regex singleLetters(Brackets() + "|" + Counted("([A-Z, a-z])"));
+  static const boost::regex userComponents(Brackets() + "|" + UserComponent());
+  switch (type) {
+    case CHEMICAL_FORMULA:
+      return &chemicalFormula;
+    case SINGLE_LETTER_CODE:
+      return &singleLetters;
+    case USER_COMPONENTS:
+      return &userComponents;
+  }
+  return nullptr;
+}
+
+}  // namespace ZELM::QTX::internal

@@ -46,7 +46,11 @@ class CopyPredicate : public ICopyPred {
   boost::shared_ptr<ICopyPred> m_predicate;
 };
 
-// The expression whose groups these predicates read; null for an unknown type.
-const boost::regex* ExpressionOf(SYMBOLTYPE type);
-
 }  // namespace ZELM::SUMFORMULA
+
+namespace ZELM::QTX::internal {
+
+// The expression whose groups the predicates above read; null for an unknown type.
+const boost::regex* ExpressionOf(SUMFORMULA::SYMBOLTYPE type);
+
+}  // namespace ZELM::QTX::internal

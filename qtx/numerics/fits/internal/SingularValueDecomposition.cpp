@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/internal/VectorSums.h"
 
 namespace ZELM::QTX {
 
@@ -13,15 +13,6 @@ using namespace internal;
 namespace {
 
 constexpr int kMaxIterations = 30;
-
-double Dot(std::span<const double> a, std::span<const double> b) {
-  return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
-}
-
-// Adds factor * a to b.
-void AddMultiple(double factor, std::span<const double> a, std::span<double> b) {
-  for (std::size_t i = 0; i < a.size(); ++i) b[i] += factor * a[i];
-}
 
 double WithSignOf(double magnitude, double sign) {
   return sign > 0.0 ? std::abs(magnitude) : -std::abs(magnitude);
@@ -74,7 +65,7 @@ class Diagonalisation {
       if (left.scale != 0.0) {
         for (std::size_t j = i + 1; j < columns; ++j) {
           const auto other = m_u.Column(j).subspan(i);
-          AddMultiple(Dot(column, other) / left.divisor, column, other);
+          AddMultiple(other, Dot(column, other) / left.divisor, column);
         }
         for (double& value : column) value *= left.scale;
       }
@@ -86,10 +77,10 @@ class Diagonalisation {
       if (right.scale == 0.0) continue;
       products.assign(rows - i - 1, 0.0);
       for (std::size_t j = 0; j < row.size(); ++j) {
-        AddMultiple(row[j], m_u.Column(i + 1 + j).subspan(i + 1), products);
+        AddMultiple(products, row[j], m_u.Column(i + 1 + j).subspan(i + 1));
       }
       for (std::size_t j = 0; j < row.size(); ++j) {
-        AddMultiple(row[j] / right.divisor, products, m_u.Column(i + 1 + j).subspan(i + 1));
+        AddMultiple(m_u.Column(i + 1 + j).subspan(i + 1), row[j] / right.divisor, products);
         m_u(i, i + 1 + j) = row[j] * right.scale;
       }
     }
@@ -108,7 +99,7 @@ class Diagonalisation {
       for (std::size_t j = i + 1; j < columns; ++j) {
         const auto column = m_v.Column(j).subspan(i + 1);
         // Two divisions: the product of the divisors could underflow.
-        AddMultiple(Dot(row, column) / row[0] / m_superdiagonal[i + 1], row, column);
+        AddMultiple(column, Dot(row, column) / row[0] / m_superdiagonal[i + 1], row);
       }
     }
   }
@@ -119,7 +110,7 @@ class Diagonalisation {
       for (std::size_t j = i + 1; j < m_u.Columns(); ++j) {
         const auto other = m_u.Column(j).subspan(i);
         other[0] = 0.0;
-        if (m_w[i] != 0.0) AddMultiple(Dot(column, other) / column[0] / m_w[i], column, other);
+        if (m_w[i] != 0.0) AddMultiple(other, Dot(column, other) / column[0] / m_w[i], column);
       }
       for (double& value : column) value = m_w[i] != 0.0 ? value / m_w[i] : 0.0;
       column[0] += 1.0;
@@ -296,7 +287,7 @@ void SingularValueDecomposition::DropValuesBelow(double fraction) {
 void SingularValueDecomposition::Solve(std::span<const double> b, std::span<double> x) const {
   std::ranges::fill(x, 0.0);
   for (std::size_t k = 0; k < w.size(); ++k) {
-    if (w[k] != 0.0) AddMultiple(Dot(u.Column(k), b) / w[k], v.Column(k), x);
+    if (w[k] != 0.0) AddMultiple(x, Dot(u.Column(k), b) / w[k], v.Column(k));
   }
 }
 
@@ -305,7 +296,7 @@ Matrix SingularValueDecomposition::Covariances() const {
   for (std::size_t k = 0; k < w.size(); ++k) {
     if (w[k] == 0.0) continue;
     for (std::size_t j = 0; j < w.size(); ++j) {
-      AddMultiple(v(j, k) / (w[k] * w[k]), v.Column(k), covariances.Column(j));
+      AddMultiple(covariances.Column(j), v(j, k) / (w[k] * w[k]), v.Column(k));
     }
   }
   return covariances;
@@ -341,7 +332,7 @@ int svdfit(const double* x, const double* y, const double* sig, int ndata, doubl
   if (!isDecomposed) return 0;
 
   svd.Solve(residuals, {a + 1, a + 1 + ma});
-  for (int j = 0; j < ma; ++j) AddMultiple(-a[j + 1], design.Column(j), residuals);
+  for (int j = 0; j < ma; ++j) AddMultiple(residuals, -a[j + 1], design.Column(j));
   *chisq = Dot(residuals, residuals);
   return 1;
 }
