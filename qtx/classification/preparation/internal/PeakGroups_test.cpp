@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <random>
+
 #include "qtx/testing/ScratchFolder.h"
 
 namespace ZELM::QTX::internal {
@@ -70,6 +73,21 @@ TEST(PeakGroups, ClustersAreThoseOfBruteForce) {
   const CSumPeakFinderResult spectrum = Peaks({1000, 1100, 1300, 1600});
   EXPECT_THAT(ClusterSinglePeaks({spectrum, spectrum}, 1000).upperMasses,
               ElementsAre(1100, 1300, 1600));  // the first pair beyond the cut is still merged
+}
+
+// From clusters so narrow that bounds of their distances decide, to some that have to be measured.
+TEST(PeakGroups, ClustersOfAnyWidthAreThoseOfBruteForce) {
+  std::mt19937 random;
+  std::uniform_real_distribution<double> uniform;
+  for (const double logRange : {1e-4, 1e-2, 1.0, 10.0}) {
+    for (int round = 0; round < 20; ++round) {
+      Values masses(60);
+      for (double& mass : masses) mass = 1000.0 * std::exp(logRange * uniform(random));
+      const double ppm = 2e5 * logRange * uniform(random);
+      EXPECT_EQ(ClusterSinglePeaks({Peaks(masses)}, ppm).lowerMasses,
+                LowerMassesByBruteForce(masses, ppm / 1e6));
+    }
+  }
 }
 
 }  // namespace
