@@ -2,9 +2,13 @@
 
 #include <climits>
 #include <cmath>
+#include <map>
 
 #include "qtx/kirn/KirnParameter.h"
 #include "qtx/kirn/KirnResult.h"
+#include "qtx/kirn/internal/KirnFinderImp.h"
+#include "qtx/kirn/internal/detect/CandidateQueue.h"
+#include "qtx/kirn/internal/detect/Candidates.h"
 #include "qtx/kirn/internal/fit/MrqKirn.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
@@ -84,12 +88,17 @@ void Detect(benchmark::State& state, CFinderBase::STRATEGY_ID id, CBaseFinderPar
   state.counters["peaks"] = peaks.Size();
 }
 
+CKirnParameter AnnotationSettings(int kindOfSpectrum, double threshSN) {
+  CKirnParameter settings;
+  settings.Set_KindOfSpectrum(CKirnParameter::ENUM_SPECTRUMTYPE(kindOfSpectrum));
+  settings.Set_MaxNumberOfPeaks(UINT_MAX);
+  settings.Set_ThreshSN(threshSN);
+  return settings;
+}
+
 // The arguments are the points, the kind of spectrum and the distance of the patterns.
 void Annotate(benchmark::State& state) {
-  CKirnParameter settings;
-  settings.Set_KindOfSpectrum(CKirnParameter::ENUM_SPECTRUMTYPE(state.range(1)));
-  settings.Set_MaxNumberOfPeaks(UINT_MAX);
-  settings.Set_ThreshSN(6.0);
+  CKirnParameter settings = AnnotationSettings(state.range(1), 6.0);
   Detect(state, CFinderBase::KIRN_FINDER, settings, Spectrum(state.range(0), state.range(2)));
 }
 BENCHMARK(Annotate)
@@ -106,6 +115,65 @@ void FindCandidates(benchmark::State& state) {
   Detect(state, CFinderBase::SUM_PEAK_FINDER, settings, Spectrum(state.range(0), 10000.0));
 }
 BENCHMARK(FindCandidates)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+
+// A finder that has annotated a spectrum with a pattern every 10 m/z, and still holds the
+// intensities above the baseline, the noise and the patterns. Its threshold is so low that most
+// candidates are noise. The arguments are the points and the kind of spectrum.
+struct AnnotatedSpectrum {
+  explicit AnnotatedSpectrum(const benchmark::State& state)
+      : spectrum(Spectrum(state.range(0), 10.0)) {
+    CKirnParameter settings = AnnotationSettings(state.range(1), 1.0);
+    settings.Set_Calibrator(spectrum.calibrator);
+    int error;
+    finder.SetParameter(settings, error);
+    finder.Detect(&spectrum.x, &spectrum.y, error);
+  }
+
+  std::vector<tagKirnPeak> Candidates() const {
+    return BuildPeakList(*finder.InputData, finder.m_runSettings, finder.m_parameter).peaks;
+  }
+
+  PeptideSpectrum spectrum;
+  CKirnFinderImp finder;
+};
+
+// The yardstick: the run of the summation finder that makes the candidates.
+void MakeCandidates(benchmark::State& state) {
+  const AnnotatedSpectrum annotated(state);
+  for (auto _ : state) state.counters["candidates"] = annotated.Candidates().size();
+}
+BENCHMARK(MakeCandidates)->ArgsProduct({{1000000}, {3, 8}})->Unit(benchmark::kMillisecond);
+
+// The loop over the candidates without search and fit. In their place, a candidate gets the pattern
+// that the annotation has found there, if there is one and it is still to be had.
+void KeepTheBooks(benchmark::State& state) {
+  AnnotatedSpectrum annotated(state);
+  const std::vector<tagKirnPeak> candidates = annotated.Candidates();
+  CKirnInputData& data = *annotated.finder.InputData;
+  for (auto _ : state) {
+    std::map<double, const tagKirnFinderResult*> patternsByEnd;
+    for (const tagKirnFinderResult& record : annotated.finder.m_result.GetResultRef())
+      patternsByEnd[record.StartIndexPattern + record.PatternProfile.size()] = &record;
+
+    data.m_intensitiesResidual = data.m_intensitiesData;
+    data.peaksUnassigned = data.workingPeaks = data.peaks = KirnPeakList(candidates);
+    CandidateQueue queue(data, annotated.finder.m_runSettings);
+    RecordsByMass accepted;
+    int chosen = 0;
+    for (; queue.FindMostIntensivePeak(); ++chosen) {
+      const auto pattern = patternsByEnd.upper_bound(data.clickIndex);
+      if (pattern != patternsByEnd.end() && pattern->second->StartIndexPattern <= data.clickIndex) {
+        queue.CorrectPeakIntensities(*pattern->second);
+        accepted.Add(*pattern->second);
+        patternsByEnd.erase(pattern);
+      } else {
+        queue.ClearPeakRange();
+      }
+    }
+    state.counters["chosen"] = chosen;
+  }
+}
+BENCHMARK(KeepTheBooks)->ArgsProduct({{100000, 1000000}, {3, 8}})->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZELM::QTX
