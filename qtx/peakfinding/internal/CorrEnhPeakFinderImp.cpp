@@ -45,7 +45,6 @@ int CCorrEnhPeakFinderImp::FindPeaks(const std::vector<double>* x, std::vector<d
     masses = *x;
   } else {
     Calibrator()->IndexToMass(0, static_cast<int>(y.size()) - 1, masses);
-    if (masses.size() != y.size()) return CQTXError::CORRENHPEAKFINDER_NOCALIB;
   }
   const bool isEnhanced =
       SettingOr(Settings(), &CCorrEnhPeakFinderParameter::Get_EnhancedIntensity, false);
