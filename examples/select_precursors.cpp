@@ -50,8 +50,8 @@ void Print(const char* title, const Selection::Precursors& ions) {
 
 int main() try {
   constexpr unsigned int kMostLines = 1000;
-  // One exclusion list up to m/z 2000, with ten bins to each m/z.
-  Selection selection(1, 20000, 10.0, 50, kMostLines, Selection::OSTREL_V1, 50);
+  // One exclusion list up to m/z 2000, with one bin to each m/z.
+  Selection selection(1, 2000, 1.0, 500, kMostLines, Selection::OSTREL_V1, 50);
 
   CPrecSelConfigParam<double> settings;
   settings.SetInstrument(settings.HIGH_RESOLUTION);

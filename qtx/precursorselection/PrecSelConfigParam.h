@@ -62,8 +62,9 @@ class CPrecSelConfigParam {
   bool GetAlwaysCalculateCharge() const { return m_alwaysCalculateCharge; }
   void SetAlwaysCalculateCharge(bool always) { m_alwaysCalculateCharge = always; }
 
-  // An isotope pattern goes on only from lines above an intensity of 10 (1 with high resolution).
-  // An efficiency correction above 0.3 makes that three times (once) the correction.
+  // The least intensity of a line from which the search for an isotope pattern goes on to the next:
+  // 10, or 1 with high resolution. An efficiency correction of the instrument above 0.3 makes it
+  // three times that factor, or once with high resolution.
   T GetEffCorrFactor() const { return m_effCorrFactor; }
   void SetEffCorrFactor(T factor) { m_effCorrFactor = factor; }
 

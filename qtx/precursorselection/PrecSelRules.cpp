@@ -64,23 +64,15 @@ CPrecSelChargeChainConfigParam<T>& CPrecSelChargeChainConfigParam<T>::operator=(
 }
 
 template <class T>
-void CPrecSelChargeChainConfigParam<T>::Resize(std::size_t bins) {
-  m_callsInARow = std::vector<int>(bins);
-  m_isTouched = std::vector<unsigned char>(bins);
-  m_excludedUntil = std::vector<int>(bins);
-  m_usedCharges = std::vector<std::bitset<32>>(bins);
-}
-
-template <class T>
 bool CPrecSelChargeChainConfigParam<T>::AllocateWorkingArrays(T resolution, T maxMassMH) {
-  Resize(0);
+  m_bins.Resize(0);
   m_binWidth = resolution;
   const T bins = maxMassMH / resolution + T(0.5);
   m_isAllocated = bins > -1 && bins < T(std::numeric_limits<int>::max());
   try {
-    if (m_isAllocated) Resize(static_cast<int>(bins));
+    if (m_isAllocated) m_bins.Resize(static_cast<int>(bins));
   } catch (const std::bad_alloc&) {
-    Resize(0);
+    m_bins.Resize(0);
     m_isAllocated = false;
   }
   return m_isAllocated;
@@ -88,10 +80,7 @@ bool CPrecSelChargeChainConfigParam<T>::AllocateWorkingArrays(T resolution, T ma
 
 template <class T>
 void CPrecSelChargeChainConfigParam<T>::ClearWorkingArrays() {
-  std::ranges::fill(m_callsInARow, 0);
-  std::ranges::fill(m_isTouched, 0);
-  std::ranges::fill(m_excludedUntil, 0);
-  std::ranges::fill(m_usedCharges, std::bitset<32>());
+  m_bins.Clear();
 }
 
 template class CPrecSelNeutralLossConfigParam<float>;

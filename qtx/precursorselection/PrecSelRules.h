@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "qtx/precursorselection/PrecSelRecords.h"
+#include "qtx/precursorselection/internal/ExclusionBins.h"
 
 // The optional rules of a precursor selection. A CPrecSelConfigParam points to those that apply.
 
@@ -140,7 +141,7 @@ class CPreferredChargeRangeConfigParam : public CPrecSelSpecialModesConfigParam<
 
 // Extends the dynamic exclusion from an ion to its molecule, whatever the charge. Molecules are
 // told apart by their singly protonated mass (MH). A charge that has been selected for a molecule
-// is held back until that molecule has been excluded.
+// is held back as long as an exclusion lasts, or until the molecule itself has been excluded.
 //
 // The selection keeps this memory here, so that one object serves one run. Copies start empty.
 template <class T>
@@ -165,28 +166,24 @@ class CPrecSelChargeChainConfigParam : public CPrecSelSpecialModesConfigParam<T>
   bool AllocateWorkingArrays(T resolution, T maxMassMH);
   void ClearWorkingArrays();
   bool GetAllocationSuccessful() const { return m_isAllocated; }
-  unsigned int GetSizeLists() const { return static_cast<unsigned int>(m_excludedUntil.size()); }
+  unsigned int GetSizeLists() const { return static_cast<unsigned int>(m_bins.size()); }
   T GetBinWidth() const { return m_binWidth; }
 
   // For every bin: in how many calls in a row it was selected, whether it is in the present one,
   // until when it is excluded, and the charges that it was selected with.
-  int* GetDynamicKeepListMH() { return m_callsInARow.data(); }
-  unsigned char* GetDynamicTagListMH() { return m_isTouched.data(); }
-  int* GetExcludeListMH() { return m_excludedUntil.data(); }
-  std::bitset<32>* GetUsedChargesMH() { return m_usedCharges.data(); }
+  int* GetDynamicKeepListMH() { return m_bins.callsInARow.data(); }
+  unsigned char* GetDynamicTagListMH() { return m_bins.isTouched.data(); }
+  int* GetExcludeListMH() { return m_bins.excludedUntil.data(); }
+  std::bitset<32>* GetUsedChargesMH() { return m_bins.usedCharges.data(); }
+  internal::MoleculeBins& GetBins() { return m_bins; }
 
  private:
-  void Resize(std::size_t bins);
-
   T m_resolution = 0;
   T m_maxMassMH = 0;
   int m_chargeLimit = 0;
   bool m_isAllocated = false;
   T m_binWidth = 0;
-  std::vector<int> m_callsInARow;
-  std::vector<unsigned char> m_isTouched;
-  std::vector<int> m_excludedUntil;
-  std::vector<std::bitset<32>> m_usedCharges;
+  internal::MoleculeBins m_bins;
 };
 
 // Refuses an ion of known charge as an adduct when the spectrum also shows the protonated molecule:
@@ -244,7 +241,7 @@ class CPrecSelPeakRatioConfigParam : public internal::AdmittingRule<T> {
   void SetPeakRatioDefinition(const Definition& definition);
 
   // Whether the partner must have the very charge that the line of the definition names, as it must
-  // by default. A line with charge 0 then asks for a partner of unknown charge.
+  // by default. With charge 0 in that line, the partner must have the charge of the candidate.
   E_CHARGECONSIDERATION GetChargeConsideration() const { return m_chargeConsideration; }
   void SetChargeConsideration(E_CHARGECONSIDERATION mode) { m_chargeConsideration = mode; }
   // Which of a pair become precursors. With one place left, the partner is dropped.

@@ -29,10 +29,15 @@ struct SelectionSizes {
 
 // Chooses, while an instrument measures, the ions of a spectrum that are to be fragmented next:
 //
-//   CPrecursorSelection<double> selection(1, 30000, 10.0, 50, 10000,
+//   CPrecursorSelection<double> selection(1, 3000, 1.0, 500, 10000,
 //                                         CPrecursorSelection<double>::OSTREL_V1, 50);
 //   CPrecSelConfigParam<double> settings;
 //   settings.SetPrecursorIonCount(3);
+//   settings.SetUseStrictGroupLength(true);  // lines within 3.5 m/z belong to one ion
+//   settings.SetGroupLength(7);
+//   settings.SetUseDynamicExclusion(true);
+//   settings.SetActExclSpectraCount(1);
+//   settings.SetActExclTime(30);
 //   ...
 //   selection.GetPrecursors(spectrum, settings, seconds, heldBack, precursors, additional);
 //
@@ -40,6 +45,9 @@ struct SelectionSizes {
 // peaks around it, and applies the rules of the settings. One object serves a whole run, since it
 // remembers what it has chosen; after the first call it needs no further memory. Each object
 // belongs to one thread at a time. T is float or double.
+//
+// Without a strict group, later isotopes of an ion often become precursors of their own. Charges
+// are found from intensities in counts: a spectrum scaled to 1 or to 100 has none.
 template <class T>
 class CPrecursorSelection {
  public:
@@ -52,10 +60,13 @@ class CPrecursorSelection {
 
   // The dynamic exclusion keeps several lists, as for the stages of a tandem measurement. Each has
   // massBins bins, binsPerMass of them to one m/z from 0 on; the last takes all beyond, and without
-  // bins nothing is excluded. A precursor occupies its bin and both neighbours.
+  // bins nothing is excluded. A precursor occupies its bin and both neighbours, and so does an ion
+  // that is tested: an exclusion reaches two bins to each side. One bin to each m/z is right for
+  // most runs. In narrow ones the mass of an ion, the mean of its group, wanders out of its bin
+  // from scan to scan, and the ion is chosen again.
   //
-  // The worklist length limits the precursors of a call, and also the candidates that it sets aside
-  // for their charge or holds back: when these fill it, no weaker line is looked at.
+  // The worklist length limits the precursors of a call, and also the lists of candidates that it
+  // sets aside for their charge or holds back. Some hundreds leave room for all of them.
   CPrecursorSelection(unsigned int exclusionLists, unsigned int massBins, T binsPerMass,
                       unsigned int worklistLength, unsigned int maxLines, ENUM_STRATEGY strategy,
                       unsigned int maxExclusionElements);

@@ -83,6 +83,11 @@ TYPED_TEST(PrecursorSelection, AGroupGivesOnePrecursor) {
   EXPECT_FLOAT_EQ(this->precursors[0].m_tMass, 500 + 1.0 / 3.0);
   EXPECT_EQ(this->precursors[0].m_tLowestMass, 499);
   EXPECT_EQ(this->precursors[1].m_tMass, 503);  // the stronger line does not join its group
+
+  this->settings.SetAbsThreshold(60);
+  this->ions = {{{498.8, 50}, {499.5, 80}, {500, 300}}};
+  EXPECT_THAT(this->Select(), ElementsAre(499));
+  EXPECT_EQ(this->precursors[0].m_tLowestMass, 499.5);  // a weak line before it is noise
 }
 
 TYPED_TEST(PrecursorSelection, PreferredChargesComeFirstAndTheOthersInTheirOrder) {
@@ -153,7 +158,11 @@ TYPED_TEST(PrecursorSelection, FindsLabelledPairsAlsoOfHugeIntensities) {
   EXPECT_EQ(this->precursors[1].m_tRuleDistance, 4);
   this->settings.SetPrecursorIonCount(1);
   EXPECT_THAT(this->Select(), ElementsAre(604));
+  pairs.SetPairSelection(pairs.MORE_INTENSE);
+  EXPECT_THAT(this->Select(), ElementsAre(604));
   pairs.SetPairSelection(pairs.LOWER_MASS);
+  EXPECT_THAT(this->Select(), ElementsAre(600));
+  pairs.SetPeakRatioDefinition({{3.875, 4.125, 0, 2, -1, 2, -1}});  // for all charges
   EXPECT_THAT(this->Select(), ElementsAre(600));
   this->ions.Add(599.25, 4e10);
   pairs.SetCrossCorrelationLimit(0);
@@ -174,6 +183,8 @@ TYPED_TEST(PrecursorSelection, LeavesAdductsAside) {
   EXPECT_THAT(this->Select(), ElementsAre(1219, 599));
   adducts.SetConsiderDominantAdducts(true);
   EXPECT_THAT(this->Select(), ElementsAre(599));
+  this->selection.SetExclusionMassList({{598, 603}});
+  EXPECT_THAT(this->Select(), IsEmpty());
 }
 
 TYPED_TEST(PrecursorSelection, HoldsBackWhatItHasChosenTwice) {
@@ -199,6 +210,49 @@ TYPED_TEST(PrecursorSelection, HoldsBackWhatItHasChosenTwice) {
   EXPECT_THAT(this->Select(2'000'000'000), ElementsAre(500));
 }
 
+TYPED_TEST(PrecursorSelection, ABlankScanInterruptsARow) {
+  this->Exclude(2, 30);
+  for (const double blank : {0.0, 5.0}) {  // no line at all, or a weak one
+    this->settings.SetAbsThreshold(10);
+    this->ions = {{{500.5, 100}}};
+    this->Select(1);
+    this->ions.lines.clear();
+    if (blank > 0) this->ions.Add(300, blank);
+    this->Select(2);
+    this->ions = {{{500.5, 100}}};
+    this->Select(3);
+    EXPECT_THAT(this->Select(4), ElementsAre(500));
+    EXPECT_THAT(this->Select(5), IsEmpty());
+    this->selection.ClearActiveExclusionMassList(0);
+  }
+}
+
+TYPED_TEST(PrecursorSelection, ALabelledPairIsHeldBackLikeAnyIon) {
+  this->ions.AddPeptide(601.0, 2, 2000);
+  this->ions.AddPeptide(605.0, 2, 1000);
+  CPrecSelPeakRatioConfigParam<TypeParam> pairs;
+  pairs.SetPeakRatioDefinition({{3.875, 4.125, 2, -1, -1, -1, -1}});
+  this->settings.SetPeakRatioConfigParam(&pairs);
+  this->settings.SetAbsThreshold(900);
+  this->Exclude(1, 100);
+  EXPECT_THAT(this->Select(1), ElementsAre(601, 605));
+  for (const unsigned int time : {2u, 3u, 100u}) {
+    EXPECT_THAT(this->Select(time), IsEmpty());
+    EXPECT_THAT(this->WholeMasses(this->heldBack), ElementsAre(601, 605));
+  }
+  EXPECT_THAT(this->Select(101), ElementsAre(601, 605));
+}
+
+TYPED_TEST(PrecursorSelection, AFullListOfHeldBackIonsHidesNoOther) {
+  for (int mass = 400; mass < 600; mass += 5) this->ions.Add(mass, 2000 - mass);
+  this->Exclude(1, 1000);
+  for (int time = 1; time <= 4; ++time) {
+    const int first = 400 + (time - 1) * 50;
+    EXPECT_THAT(this->Select(time), testing::Contains(first).Times(1)) << time;
+    EXPECT_EQ(this->precursors.size(), 10u);
+  }
+}
+
 TYPED_TEST(PrecursorSelection, AChargeChainExcludesAllChargesOfAMolecule) {
   CPrecSelChargeChainConfigParam<TypeParam> chain;
   chain.AllocateWorkingArrays(0.25, 4000);
@@ -212,6 +266,18 @@ TYPED_TEST(PrecursorSelection, AChargeChainExcludesAllChargesOfAMolecule) {
   EXPECT_THAT(this->Select(1), ElementsAre(751, 851));
   EXPECT_THAT(this->Select(30), IsEmpty());
   EXPECT_THAT(this->Select(31), ElementsAre(751, 851));
+
+  // A molecule with one charge does not come twice in a row, but again after the time.
+  this->Exclude(2, 30);
+  chain.ClearWorkingArrays();
+  this->selection.ClearActiveExclusionMassList(0);
+  this->ions = {};
+  this->ions.AddPeptide(1700.0 / 2 + kProton, 2, 1500);
+  for (const unsigned int start : {100u, 130u, 160u}) {
+    EXPECT_THAT(this->Select(start), ElementsAre(851));
+    EXPECT_THAT(this->Select(start + 1), IsEmpty());
+    EXPECT_THAT(this->Select(start + 29), IsEmpty());
+  }
 }
 
 TYPED_TEST(PrecursorSelection, ExcludesLikeAMapFromBinsToTimes) {

@@ -5,17 +5,13 @@
 namespace ZELM::QTX::internal {
 
 template <class T>
-DynamicExclusion<T>::DynamicExclusion(const ExclusionBins& massBins, T binsPerMass,
+DynamicExclusion<T>::DynamicExclusion(ExclusionBins& massBins, T binsPerMass,
                                       const CPrecSelConfigParam<T>& settings, unsigned int time)
     : m_massBins(massBins),
       m_binsPerMass(binsPerMass),
       m_chargeChain(settings.GetChargeChainConfigParam()),
       m_mostCharges(settings.GetActExclSpectraCount()),
-      m_clock(time, settings.GetActExclTime(), settings.GetActExclSpectraCount()) {
-  if (m_chargeChain == nullptr) return;
-  m_moleculeBins = {m_chargeChain->GetSizeLists(), m_chargeChain->GetExcludeListMH(),
-                    m_chargeChain->GetDynamicKeepListMH(), m_chargeChain->GetDynamicTagListMH()};
-}
+      m_clock(time, settings.GetActExclTime(), settings.GetActExclSpectraCount()) {}
 
 // The mass of the ion, less all protons but one.
 template <class T>
@@ -26,29 +22,36 @@ T DynamicExclusion<T>::MoleculePosition(const Candidate& candidate) const {
 }
 
 template <class T>
-std::optional<unsigned int> DynamicExclusion<T>::HoldsBack(const Candidate& candidate) const {
+unsigned int DynamicExclusion<T>::HeldUntil(const Candidate& candidate) const {
   unsigned int until = m_massBins.ExcludedUntil(MassPosition(candidate), m_clock.now);
-  bool isChargeAllowed = true;
-  if (KnowsMolecule(candidate)) {
-    const T position = MoleculePosition(candidate);
-    until = std::max(until, m_moleculeBins.ExcludedUntil(position, m_clock.now));
-    for (const std::size_t bin : m_moleculeBins.Around(position)) {
-      const std::bitset<32>& used = m_chargeChain->GetUsedChargesMH()[bin];
-      if (used.test(candidate.m_nCharge) || used.count() >= m_mostCharges) isChargeAllowed = false;
+  if (!KnowsMolecule(candidate)) return until;
+
+  const T position = MoleculePosition(candidate);
+  const MoleculeBins& molecules = m_chargeChain->GetBins();
+  until = std::max(until, molecules.ExcludedUntil(position, m_clock.now));
+  for (const std::size_t bin : molecules.Around(position)) {
+    const std::bitset<32>& used = molecules.usedCharges[bin];
+    const auto chargesUntil = static_cast<unsigned int>(molecules.chargesUntil[bin]);
+    if (chargesUntil > m_clock.now &&
+        (used.test(candidate.m_nCharge) || used.count() >= m_mostCharges)) {
+      until = std::max(until, chargesUntil);
     }
   }
-  if (until == 0 && isChargeAllowed) return std::nullopt;
   return until;
 }
 
 template <class T>
-void DynamicExclusion<T>::NoteSelected(const Candidate& candidate) const {
+void DynamicExclusion<T>::NoteSelected(const Candidate& candidate) {
   m_massBins.Touch(MassPosition(candidate));
   if (!KnowsMolecule(candidate)) return;
   const T position = MoleculePosition(candidate);
-  m_moleculeBins.Touch(position);
-  for (const std::size_t bin : m_moleculeBins.Around(position)) {
-    m_chargeChain->GetUsedChargesMH()[bin].set(candidate.m_nCharge);
+  MoleculeBins& molecules = m_chargeChain->GetBins();
+  molecules.Touch(position);
+  for (const std::size_t bin : molecules.Around(position)) {
+    std::bitset<32>& used = molecules.usedCharges[bin];
+    if (static_cast<unsigned int>(molecules.chargesUntil[bin]) <= m_clock.now) used.reset();
+    used.set(candidate.m_nCharge);
+    molecules.chargesUntil[bin] = static_cast<int>(m_clock.end);
   }
 }
 
@@ -70,12 +73,14 @@ void DynamicExclusion<T>::AddExclusionElements(
 }
 
 template <class T>
-void DynamicExclusion<T>::EndCall() const {
+void DynamicExclusion<T>::EndCall() {
   m_massBins.EndCall(m_clock);
-  for (std::size_t bin = 0; bin < m_moleculeBins.size(); ++bin) {
-    if (m_moleculeBins.IsDue(bin, m_clock)) m_chargeChain->GetUsedChargesMH()[bin].reset();
+  if (m_chargeChain == nullptr) return;
+  MoleculeBins& molecules = m_chargeChain->GetBins();
+  for (std::size_t bin = 0; bin < molecules.size(); ++bin) {
+    if (molecules.IsDue(bin, m_clock)) molecules.usedCharges[bin].reset();
   }
-  m_moleculeBins.EndCall(m_clock);
+  molecules.EndCall(m_clock);
 }
 
 template class DynamicExclusion<float>;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "qtx/precursorselection/PrecSelConfigParam.h"
@@ -10,33 +9,32 @@
 namespace ZELM::QTX::internal {
 
 // The dynamic exclusion during one call: by the m/z of an ion and, with the charge-chain rule, by
-// its molecule.
+// its molecule. The bins remember from call to call and belong to the caller.
 template <class T>
 class DynamicExclusion {
  public:
   using Candidate = tPrecursorCandidate<T>;
 
-  DynamicExclusion(const ExclusionBins& massBins, T binsPerMass,
-                   const CPrecSelConfigParam<T>& settings, unsigned int time);
+  DynamicExclusion(ExclusionBins& massBins, T binsPerMass, const CPrecSelConfigParam<T>& settings,
+                   unsigned int time);
 
-  // Nothing when the candidate is free; else the end of its exclusion, which is 0 when only its
-  // charge stands against it.
-  std::optional<unsigned int> HoldsBack(const Candidate& candidate) const;
-  void NoteSelected(const Candidate& candidate) const;
+  // Until when an ion is held back; 0 when it is free.
+  unsigned int HeldUntil(const Candidate& candidate) const;
+  void NoteSelected(const Candidate& candidate);
 
   // Adds the bins of the precursors that this call is going to exclude, each once and ascending.
   void AddExclusionElements(const std::vector<Candidate>& selected, std::size_t most,
                             std::vector<CPrecSelExclusionListElement<T>>& elements) const;
-  void EndCall() const;
+  void EndCall();
 
  private:
   T MassPosition(const Candidate& candidate) const { return candidate.m_tMass * m_binsPerMass; }
   bool KnowsMolecule(const Candidate& candidate) const {
-    return m_moleculeBins.size() > 0 && candidate.m_nCharge != 0;
+    return m_chargeChain != nullptr && candidate.m_nCharge != 0;
   }
   T MoleculePosition(const Candidate& candidate) const;
 
-  ExclusionBins m_massBins, m_moleculeBins;
+  ExclusionBins& m_massBins;
   T m_binsPerMass;
   CPrecSelChargeChainConfigParam<T>* m_chargeChain;
   unsigned int m_mostCharges;  // that are selected of one molecule

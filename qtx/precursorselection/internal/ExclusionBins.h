@@ -1,10 +1,11 @@
 #pragma once
 
 #include <algorithm>
+#include <bitset>
 #include <cstdint>
 #include <limits>
 #include <ranges>
-#include <span>
+#include <vector>
 
 #include "qtx/foundation/internal/Numbers.h"
 
@@ -27,63 +28,82 @@ struct ExclusionClock {
 };
 
 // Bins of m/z, or of molecular masses, that are excluded for a time once they have been touched in
-// several calls in a row. A value always stands for its bin and both neighbours. The arrays belong
-// to somebody else; they hold the unsigned times as int.
+// several calls in a row. A value always stands for its bin and both neighbours.
 class ExclusionBins {
  public:
-  ExclusionBins() = default;
-  ExclusionBins(std::size_t size, int* excludedUntil, int* callsInARow, unsigned char* isTouched)
-      : m_size(size), m_until(excludedUntil), m_calls(callsInARow), m_isTouched(isTouched) {}
-
-  std::size_t size() const { return m_size; }
+  void Resize(std::size_t size) {
+    excludedUntil = std::vector<int>(size);
+    callsInARow = std::vector<int>(size);
+    isTouched = std::vector<unsigned char>(size);
+  }
+  void Clear() {
+    std::ranges::fill(excludedUntil, 0);
+    std::ranges::fill(callsInARow, 0);
+    std::ranges::fill(isTouched, false);
+  }
+  std::size_t size() const { return excludedUntil.size(); }
 
   // The bin of a position counted in bins; the first and the last take what lies outside.
   std::size_t BinAt(double position) const {
-    return std::min<std::size_t>(SaturatingCast<unsigned int>(position), m_size - 1);
+    return std::min<std::size_t>(SaturatingCast<unsigned int>(position), size() - 1);
   }
   // Nothing when there are no bins.
   auto Around(double position) const {
-    const std::size_t bin = m_size > 0 ? BinAt(position) : 0;
-    return std::views::iota(bin > 0 ? bin - 1 : 0, std::min(bin + 2, m_size));
+    const std::size_t bin = size() > 0 ? BinAt(position) : 0;
+    return std::views::iota(bin > 0 ? bin - 1 : 0, std::min(bin + 2, size()));
   }
 
   // The earliest end among the exclusions there; 0 when none holds.
   unsigned int ExcludedUntil(double position, unsigned int now) const {
     unsigned int earliest = 0;
     for (const std::size_t bin : Around(position)) {
-      const auto until = static_cast<unsigned int>(m_until[bin]);
+      const auto until = static_cast<unsigned int>(excludedUntil[bin]);
       if (until > now && (earliest == 0 || until < earliest)) earliest = until;
     }
     return earliest;
   }
 
-  void Touch(double position) const {
-    for (const std::size_t bin : Around(position)) m_isTouched[bin] = true;
+  void Touch(double position) {
+    for (const std::size_t bin : Around(position)) isTouched[bin] = true;
   }
 
   // Whether EndCall() is going to exclude the bin.
   bool IsDue(std::size_t bin, const ExclusionClock& clock) const {
-    return (m_isTouched[bin] ? m_calls[bin] + 1 : 0) >= clock.callsInARow;
+    return (isTouched[bin] ? callsInARow[bin] + 1 : 0) >= clock.callsInARow;
   }
 
-  void EndCall(const ExclusionClock clock) const {
-    const std::span until(m_until, m_size), calls(m_calls, m_size);
-    const std::span isTouched(m_isTouched, m_size);
-    for (std::size_t bin = 0; bin < until.size(); ++bin) {
-      const int inARow = calls[bin] + 1;
-      const int count = isTouched[bin] ? inARow : 0;
-      const int lasting = static_cast<unsigned int>(until[bin]) > clock.now ? until[bin] : 0;
-      until[bin] = count >= clock.callsInARow ? static_cast<int>(clock.end) : lasting;
-      calls[bin] = count >= clock.callsInARow ? 0 : count;
+  void EndCall(ExclusionClock clock) {
+    for (std::size_t bin = 0; bin < size(); ++bin) {
+      const int count = isTouched[bin] ? callsInARow[bin] + 1 : 0;
+      const bool isDue = count >= clock.callsInARow;
+      const bool lasts = static_cast<unsigned int>(excludedUntil[bin]) > clock.now;
+      excludedUntil[bin] = isDue ? static_cast<int>(clock.end) : lasts ? excludedUntil[bin] : 0;
+      callsInARow[bin] = isDue ? 0 : count;
     }
     std::ranges::fill(isTouched, false);
   }
 
- private:
-  std::size_t m_size = 0;
-  int* m_until = nullptr;
-  int* m_calls = nullptr;
-  unsigned char* m_isTouched = nullptr;
+  std::vector<int> excludedUntil;  // unsigned times
+  std::vector<int> callsInARow;
+  std::vector<unsigned char> isTouched;  // in the present call
+};
+
+// Bins of molecules also know the charges with which they were selected, and when these are free
+// again.
+struct MoleculeBins : ExclusionBins {
+  void Resize(std::size_t size) {
+    ExclusionBins::Resize(size);
+    usedCharges = std::vector<std::bitset<32>>(size);
+    chargesUntil = std::vector<int>(size);
+  }
+  void Clear() {
+    ExclusionBins::Clear();
+    std::ranges::fill(usedCharges, std::bitset<32>());
+    std::ranges::fill(chargesUntil, 0);
+  }
+
+  std::vector<std::bitset<32>> usedCharges;
+  std::vector<int> chargesUntil;  // unsigned times
 };
 
 }  // namespace ZELM::QTX::internal

@@ -10,35 +10,27 @@ using namespace internal;
 
 namespace {
 
+// Which ions of a pair the settings ask for; a tie goes to the partner.
+struct PairChoice {
+  bool candidate, partner;
+};
+
 template <class T>
-bool IsSameLine(const tPrecursorCandidate<T>& a, const tPrecursorCandidate<T>& b) {
-  return std::abs(a.m_tPeakMass - b.m_tPeakMass) < T(0.01);
-}
-
-// Calls take() with those of a pair that the peak-ratio rule wants, provided that they are new. A
-// tie goes to the partner. Without that rule every candidate counts as new.
-template <class T, class IsNew, class Take>
-void ChoosePair(const CandidatePair<T>& pair, const CPrecSelPeakRatioConfigParam<T>* rule,
-                IsNew isNew, Take take) {
-  const tPrecursorCandidate<T>& own = pair.candidate;
-  if (rule == nullptr) return take(own);
-  const auto takeIfNew = [&](const tPrecursorCandidate<T>& one) {
-    if (isNew(one)) take(one);
-  };
-  if (!pair.partner) return takeIfNew(own);
-
-  const tPrecursorCandidate<T>& partner = *pair.partner;
+PairChoice ChoosePair(const CandidatePair<T>& pair, const CPrecSelPeakRatioConfigParam<T>* rule) {
+  if (rule == nullptr || !pair.partner) return {true, false};
+  const tPrecursorCandidate<T>&own = pair.candidate, &partner = *pair.partner;
+  const auto one = [](bool isOwn) { return PairChoice{isOwn, !isOwn}; };
   switch (rule->GetPairSelection()) {
     case CPrecSelPeakRatioConfigParam<T>::BOTH:
-      takeIfNew(own);
-      return takeIfNew(partner);
+      return {true, true};
     case CPrecSelPeakRatioConfigParam<T>::MORE_INTENSE:
-      return takeIfNew(partner.m_tIntensity < own.m_tIntensity ? own : partner);
+      return one(own.m_tIntensity > partner.m_tIntensity);
     case CPrecSelPeakRatioConfigParam<T>::LOWER_MASS:
-      return takeIfNew(partner.m_tMass > own.m_tMass ? own : partner);
+      return one(own.m_tMass < partner.m_tMass);
     case CPrecSelPeakRatioConfigParam<T>::HIGHER_MASS:
-      return takeIfNew(partner.m_tMass < own.m_tMass ? own : partner);
+      return one(own.m_tMass > partner.m_tMass);
   }
+  return {false, false};
 }
 
 }  // namespace
@@ -54,12 +46,10 @@ void CPrecursorSelectionImpOstrelV1<T>::SetUp() {
   m_intakeMemory.setAside.reserve(worklist);
   m_selected.reserve(worklist);
   m_elements.reserve(worklist);
-  m_isBinTouched.resize(m_sizes.massBins);
 
   std::vector<ExclusionList> lists(m_sizes.exclusionLists);
   for (ExclusionList& list : lists) {
-    list.excludedUntil.resize(m_sizes.massBins);
-    list.callsInARow.resize(m_sizes.massBins);
+    list.bins.Resize(m_sizes.massBins);
     list.heldBack.reserve(worklist);
   }
   m_lists = std::move(lists);
@@ -69,8 +59,7 @@ void CPrecursorSelectionImpOstrelV1<T>::SetUp() {
 template <class T>
 void CPrecursorSelectionImpOstrelV1<T>::ClearActiveExclusionMassList(unsigned int list) {
   if (list >= m_lists.size()) return;
-  std::ranges::fill(m_lists[list].excludedUntil, 0);
-  std::ranges::fill(m_lists[list].callsInARow, 0);
+  m_lists[list].bins.Clear();
   m_lists[list].heldBack.clear();
 }
 
@@ -85,16 +74,15 @@ CQTXError::ERRORCODES CPrecursorSelectionImpOstrelV1<T>::GetPrecursors(
   if (!m_initialized) SetUp();
   if (m_activeList >= m_lists.size()) return CQTXError::QTX_ALLOC;
 
-  additional.m_tIntensityThreshold = settings.GetAbsThreshold();
   const unsigned int size = spectrum.GetUsedSize();
-  if (size == 0) return CQTXError::QTX_OK;
-  if (size > m_sizes.lines || size > spectrum.GetAllocatedSize() || spectrum.m_ptMass == nullptr ||
-      spectrum.m_ptIntensity == nullptr) {
+  if (size > m_sizes.lines || size > spectrum.GetAllocatedSize() ||
+      (size > 0 && (spectrum.m_ptMass == nullptr || spectrum.m_ptIntensity == nullptr))) {
     return CQTXError::PRECURSORSELECTION_LINESPECTRUM_SIZE;
   }
-  additional.m_tIntensityThreshold =
-      m_candidates.Choose({{spectrum.m_ptMass, size}, {spectrum.m_ptIntensity, size}}, settings);
-  if (!m_candidates.Ranking().empty()) MainPass(settings, time);
+  m_candidates.Choose({{spectrum.m_ptMass, size}, {spectrum.m_ptIntensity, size}}, settings);
+  additional.m_tIntensityThreshold = m_candidates.Threshold();
+  MainPass(settings, time);
+  if (size == 0) return CQTXError::QTX_OK;
 
   if (settings.GetMassSorting()) {
     std::ranges::sort(m_selected, AscendingNaNLast(), &Candidate::m_tMass);
@@ -105,75 +93,76 @@ CQTXError::ERRORCODES CPrecursorSelectionImpOstrelV1<T>::GetPrecursors(
   }
   return CQTXError::QTX_OK;
 } catch (const std::bad_alloc&) {
-  std::ranges::fill(m_isBinTouched, false);
+  for (ExclusionList& list : m_lists) std::ranges::fill(list.bins.isTouched, false);
   return CQTXError::QTX_ALLOC;
 }
 
+// A spectrum without candidates counts as a call that has selected nothing.
 template <class T>
 void CPrecursorSelectionImpOstrelV1<T>::MainPass(const Settings& settings, unsigned int time) {
   ExclusionList& list = m_lists[m_activeList];
-  list.heldBack.clear();
-  if (PrecursorLimit(settings) == 0) return;
+  std::optional<Exclusion> exclusion;
+  if (settings.GetUseDynamicExclusion()) {
+    exclusion.emplace(list.bins, m_sizes.binsPerMass, settings, time);
+  }
+  if (!m_candidates.Ranking().empty()) {
+    list.heldBack.clear();
+    JudgeCandidates(settings, exclusion);
+    if (exclusion) FillUp(settings, *exclusion);
+  }
+  if (!exclusion) return;
+  exclusion->AddExclusionElements(m_selected, m_sizes.exclusionElements, m_elements);
+  exclusion->EndCall();
+}
 
+template <class T>
+void CPrecursorSelectionImpOstrelV1<T>::JudgeCandidates(const Settings& settings,
+                                                        std::optional<Exclusion>& exclusion) {
   using Verdict = typename SelectionRules<T>::Verdict;
   CandidateIntake<T> intake(m_candidates, settings, m_sizes.worklistLength, m_intakeMemory);
   SelectionRules<T> rules(m_candidates, settings);
-  const ExclusionBins bins(m_sizes.massBins, list.excludedUntil.data(), list.callsInARow.data(),
-                           m_isBinTouched.data());
-  const Exclusion exclusion(bins, m_sizes.binsPerMass, settings, time);
-  while (const std::optional<Candidate> candidate = intake.Next()) {
+  while (m_selected.size() < PrecursorLimit(settings)) {
+    const std::optional<Candidate> candidate = intake.Next();
+    if (!candidate) return;
     CandidatePair<T> pair = {*candidate, std::nullopt};
     const Verdict verdict = rules.Judge(pair);
-    if (verdict == Verdict::kEnoughSeen) break;
+    if (verdict == Verdict::kEnoughSeen) return;
     if (verdict == Verdict::kRefused) continue;
-    const bool goesOn = settings.GetUseDynamicExclusion() ? TestAndTake(pair, settings, exclusion)
-                                                          : Take(pair, settings);
-    if (!goesOn) break;
+    const PairChoice choice = ChoosePair(pair, settings.GetPeakRatioConfigParam());
+    if (choice.candidate) Take(pair.candidate, settings, exclusion);
+    if (choice.partner) Take(*pair.partner, settings, exclusion);
   }
-  if (settings.GetUseDynamicExclusion()) FinishExclusion(settings, exclusion);
 }
 
+// Selects an ion, or holds it back.
 template <class T>
-bool CPrecursorSelectionImpOstrelV1<T>::IsNewCandidate(const Candidate& candidate) const {
-  const auto isSame = [&](const Candidate& other) { return IsSameLine(candidate, other); };
-  return std::ranges::none_of(m_selected, isSame);
-}
-
-template <class T>
-bool CPrecursorSelectionImpOstrelV1<T>::Take(const CandidatePair<T>& pair,
-                                             const Settings& settings) {
-  const auto isNew = [this](const Candidate& one) { return IsNewCandidate(one); };
-  ChoosePair(pair, settings.GetPeakRatioConfigParam(), isNew, [&](const Candidate& one) {
-    if (m_selected.size() < PrecursorLimit(settings)) m_selected.push_back(one);
-  });
-  return m_selected.size() < PrecursorLimit(settings);
-}
-
-// The candidate decides for its partner as well.
-template <class T>
-bool CPrecursorSelectionImpOstrelV1<T>::TestAndTake(const CandidatePair<T>& pair,
-                                                    const Settings& settings,
-                                                    const Exclusion& exclusion) {
-  const std::optional<unsigned int> until = exclusion.HoldsBack(pair.candidate);
-  if (!until) {
-    exclusion.NoteSelected(pair.candidate);
-    return Take(pair, settings);
+void CPrecursorSelectionImpOstrelV1<T>::Take(const Candidate& ion, const Settings& settings,
+                                             std::optional<Exclusion>& exclusion) {
+  // With the peak-ratio rule a line can come twice: as a candidate and as the partner of another.
+  if (settings.GetPeakRatioConfigParam() && IsTaken(ion)) return;
+  if (const unsigned int until = exclusion ? exclusion->HeldUntil(ion) : 0) {
+    std::vector<HeldBack>& heldBack = m_lists[m_activeList].heldBack;
+    if (heldBack.size() < m_sizes.worklistLength) heldBack.push_back({ion, until});
+    return;
   }
-  std::vector<HeldBack>& heldBack = m_lists[m_activeList].heldBack;
-  if (heldBack.size() + 1 >= m_sizes.worklistLength) return false;  // a pair would not fit
-  const auto isNew = [&](const Candidate& one) {
-    const auto isSame = [&](const HeldBack& held) { return IsSameLine(one, held.candidate); };
-    return IsNewCandidate(one) && std::ranges::none_of(heldBack, isSame);
+  if (m_selected.size() == PrecursorLimit(settings)) return;
+  m_selected.push_back(ion);
+  if (exclusion) exclusion->NoteSelected(ion);
+}
+
+template <class T>
+bool CPrecursorSelectionImpOstrelV1<T>::IsTaken(const Candidate& ion) const {
+  const auto isSame = [&](const Candidate& other) {
+    return std::abs(ion.m_tPeakMass - other.m_tPeakMass) < T(0.01);
   };
-  ChoosePair(pair, settings.GetPeakRatioConfigParam(), isNew, [&](const Candidate& one) {
-    heldBack.push_back({one, *until});
-  });
-  return true;
+  return std::ranges::any_of(m_selected, isSame) ||
+         std::ranges::any_of(m_lists[m_activeList].heldBack, isSame, &HeldBack::candidate);
 }
 
+// Orders the ions that were held back, and selects the strongest after all where the settings say
+// so.
 template <class T>
-void CPrecursorSelectionImpOstrelV1<T>::FinishExclusion(const Settings& settings,
-                                                        const Exclusion& exclusion) {
+void CPrecursorSelectionImpOstrelV1<T>::FillUp(const Settings& settings, Exclusion& exclusion) {
   std::vector<HeldBack>& heldBack = m_lists[m_activeList].heldBack;
   std::ranges::sort(heldBack, [](const HeldBack& first, const HeldBack& second) {
     const Candidate &a = first.candidate, &b = second.candidate;
@@ -181,19 +170,15 @@ void CPrecursorSelectionImpOstrelV1<T>::FinishExclusion(const Settings& settings
     if (AscendingNaNLast()(a.m_tMass, b.m_tMass)) return true;
     return !AscendingNaNLast()(b.m_tMass, a.m_tMass) && first.until < second.until;
   });
-
-  if ((m_selected.empty() && !settings.GetStrictActExclTime()) ||
-      settings.GetFillUpPrecursorsFromDynExclusion()) {
-    for (const HeldBack& held : heldBack) {
-      if (m_selected.size() == PrecursorLimit(settings)) break;
-      // A partner that was held back may have been selected in its own right since.
-      if (settings.GetPeakRatioConfigParam() && !IsNewCandidate(held.candidate)) continue;
-      m_selected.push_back(held.candidate);
-      exclusion.NoteSelected(held.candidate);
-    }
+  if (!settings.GetFillUpPrecursorsFromDynExclusion() &&
+      (settings.GetStrictActExclTime() || !m_selected.empty())) {
+    return;
   }
-  exclusion.AddExclusionElements(m_selected, m_sizes.exclusionElements, m_elements);
-  exclusion.EndCall();
+  for (const HeldBack& held : heldBack) {
+    if (m_selected.size() == PrecursorLimit(settings)) return;
+    m_selected.push_back(held.candidate);
+    exclusion.NoteSelected(held.candidate);
+  }
 }
 
 template class CPrecursorSelectionImpOstrelV1<float>;

@@ -53,7 +53,7 @@ class CPrecursorSelectionImpOstrelV1 final : public CPrecursorSelectionImp<T> {
   void SetActualActiveExclusionMassList(unsigned int list) override { m_activeList = list; }
   void ClearActiveExclusionMassList(unsigned int list) override;
   const std::vector<int>* GetDynamicMassList() const override {
-    return m_activeList < m_lists.size() ? &m_lists[m_activeList].excludedUntil : nullptr;
+    return m_activeList < m_lists.size() ? &m_lists[m_activeList].bins.excludedUntil : nullptr;
   }
   const ExclusionElements* GetExclusionListElements() const override { return &m_elements; }
 
@@ -67,18 +67,16 @@ class CPrecursorSelectionImpOstrelV1 final : public CPrecursorSelectionImp<T> {
     unsigned int until;
   };
   struct ExclusionList {
-    std::vector<int> excludedUntil, callsInARow;  // for every bin
-    std::vector<HeldBack> heldBack;               // by the last call
+    internal::ExclusionBins bins;
+    std::vector<HeldBack> heldBack;  // by the last call
   };
 
   void SetUp();
   void MainPass(const Settings& settings, unsigned int time);
-  // These give false when the pass has to end.
-  bool Take(const internal::CandidatePair<T>& pair, const Settings& settings);
-  bool TestAndTake(const internal::CandidatePair<T>& pair, const Settings& settings,
-                   const Exclusion& exclusion);
-  void FinishExclusion(const Settings& settings, const Exclusion& exclusion);
-  bool IsNewCandidate(const Candidate& candidate) const;
+  void JudgeCandidates(const Settings& settings, std::optional<Exclusion>& exclusion);
+  void Take(const Candidate& ion, const Settings& settings, std::optional<Exclusion>& exclusion);
+  bool IsTaken(const Candidate& ion) const;
+  void FillUp(const Settings& settings, Exclusion& exclusion);
   std::size_t PrecursorLimit(const Settings& settings) const {
     return std::min(settings.GetPrecursorIonCount(), m_sizes.worklistLength);
   }
@@ -91,7 +89,6 @@ class CPrecursorSelectionImpOstrelV1 final : public CPrecursorSelectionImp<T> {
   // Of one call.
   internal::CandidateLines<T> m_candidates;
   typename internal::CandidateIntake<T>::Memory m_intakeMemory;
-  std::vector<unsigned char> m_isBinTouched;
   std::vector<Candidate> m_selected;
   ExclusionElements m_elements;
 };
