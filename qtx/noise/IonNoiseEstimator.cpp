@@ -76,6 +76,12 @@ class RunningQuantiles {
   double Median() const { return m_histogram.GetBinValue(m_cursors[kMedian].bin); }
   double Upper() const { return m_histogram.GetBinValue(m_cursors[kUpper].bin); }
 
+  // A value of the window as the quantiles see it, which are the centres of bins.
+  double Binned(double value) const {
+    const std::int64_t bin = m_histogram.BinOf(value);
+    return bin < m_histogram.GetNumberOfBins() ? m_histogram.GetBinValue(bin) : value;
+  }
+
  private:
   enum Quantile { kLower, kMedian, kUpper };
 
@@ -139,6 +145,8 @@ class Samples {
     m_half = std::min(windowWidth / m_skip / 2, (m_values.size() - 1) / 2);
   }
 
+  std::size_t Skip() const { return m_skip; }
+
   // For each sample the median around it and its distance from that, NaN outside the band. At the
   // start the window is as wide as it can be on both sides; at the end the last one serves.
   bool FindDeviations(const Band& band, unsigned int bins, Signal& medians,
@@ -149,9 +157,11 @@ class Samples {
     for (std::size_t i = 0; i < m_values.size(); ++i) {
       const std::size_t reach = std::min(i, m_half);
       if (i + reach < m_values.size() && !window.MoveTo(i - reach, i + reach + 1)) return false;
-      const double y = m_values[i], margin = band.widening * (window.Upper() - window.Lower());
+      const double y = m_values[i], binned = window.Binned(y);
+      const double margin = band.widening * (window.Upper() - window.Lower());
       const bool counts =
-          i == 0 ? std::isfinite(y) : window.Lower() - margin <= y && y <= window.Upper() + margin;
+          i == 0 ? std::isfinite(y)
+                 : window.Lower() - margin <= binned && binned <= window.Upper() + margin;
       medians[i] = i == 0 && counts ? y : window.Median();
       deviations[i] = counts ? std::abs(y - medians[i]) : kNaN;
     }
@@ -191,9 +201,9 @@ class Samples {
 
 // noiseOf(mean deviation, median, ion area) is the method's own.
 template <class NoiseOf>
-Status Estimate(const Signal& data, const CIonNoiseParameter& parameter, unsigned int windowWidth,
-                unsigned int bins, const Band& band, NoiseOf noiseOf, Signal& noise,
-                Signal& median) {
+Status Estimate(const Signal& data, const CCalibrator& calibrator,
+                const CIonNoiseParameter& parameter, unsigned int windowWidth, unsigned int bins,
+                const Band& band, NoiseOf noiseOf, Signal& noise, Signal& median) {
   const Samples samples(data, parameter, windowWidth);
   Signal deviations;
   if (!samples.FindDeviations(band, bins, median, deviations)) {
@@ -202,9 +212,12 @@ Status Estimate(const Signal& data, const CIonNoiseParameter& parameter, unsigne
     return CQTXError::QTX_ALLOC;
   }
   samples.MeansAround(deviations, noise);
+  const CSingleIonProperties& ion = parameter.Get_NoiseCharacteristica();
+  const bool variesWithMass = ion.Get_SlopeMeanArea() != 0.0;
   for (std::size_t i = 0; i < noise.size(); ++i) {
+    const int point = static_cast<int>(i * samples.Skip());
     const double ionArea =
-        parameter.Get_NoiseCharacteristica().Get_MeanAreaForMass(static_cast<double>(i));
+        ion.Get_MeanAreaForMass(variesWithMass ? calibrator.IndexToMass(point) : 0.0);
     noise[i] = std::max(noiseOf(noise[i], median[i], ionArea), ionArea);
   }
   samples.Spread(noise);
@@ -263,34 +276,29 @@ unsigned int CIonNoiseEstimator::EstimateNumOfBins(const Signal& data,
                     kMostBins / 4);
 }
 
-Status CIonNoiseEstimator::CalculateMedianIonNoisePoisson(const Signal& data, const CCalibrator&,
-                                                          const CIonNoiseParameter& parameter,
-                                                          Signal& noise, Signal& median,
-                                                          unsigned int windowWidth,
-                                                          unsigned int bins) const {
+Status CIonNoiseEstimator::CalculateMedianIonNoisePoisson(
+    const Signal& data, const CCalibrator& calibrator, const CIonNoiseParameter& parameter,
+    Signal& noise, Signal& median, unsigned int windowWidth, unsigned int bins) const {
   const auto noiseOf = [&](double, double level, double ionArea) {
     const double ion = std::max(ionArea, BinWidth(parameter));
     return parameter.Get_PoissonFactor() * std::sqrt(std::max(level, ion) * ion);
   };
-  return Estimate(data, parameter, windowWidth, bins, {0.5, 0.5, 0.0}, noiseOf, noise, median);
+  return Estimate(data, calibrator, parameter, windowWidth, bins, {0.5, 0.5, 0.0}, noiseOf, noise,
+                  median);
 }
 
-Status CIonNoiseEstimator::CalculateMedianNoiseAAD(const Signal& data, const CCalibrator&,
-                                                   const CIonNoiseParameter& parameter,
-                                                   Signal& noise, Signal& median,
-                                                   unsigned int windowWidth,
-                                                   unsigned int bins) const {
-  return Estimate(data, parameter, windowWidth, bins, {0.0, 0.9, 0.0}, TimesDeviation(parameter),
-                  noise, median);
-}
-
-Status CIonNoiseEstimator::CalculateMedianNoiseRobustAAD(const Signal& data, const CCalibrator&,
-                                                         const CIonNoiseParameter& parameter,
-                                                         Signal& noise, Signal& median,
-                                                         unsigned int windowWidth,
-                                                         unsigned int bins) const {
-  return Estimate(data, parameter, windowWidth, bins, {0.25, 0.75, parameter.Get_ODFactor()},
+Status CIonNoiseEstimator::CalculateMedianNoiseAAD(
+    const Signal& data, const CCalibrator& calibrator, const CIonNoiseParameter& parameter,
+    Signal& noise, Signal& median, unsigned int windowWidth, unsigned int bins) const {
+  return Estimate(data, calibrator, parameter, windowWidth, bins, {0.0, 0.9, 0.0},
                   TimesDeviation(parameter), noise, median);
+}
+
+Status CIonNoiseEstimator::CalculateMedianNoiseRobustAAD(
+    const Signal& data, const CCalibrator& calibrator, const CIonNoiseParameter& parameter,
+    Signal& noise, Signal& median, unsigned int windowWidth, unsigned int bins) const {
+  return Estimate(data, calibrator, parameter, windowWidth, bins,
+                  {0.25, 0.75, parameter.Get_ODFactor()}, TimesDeviation(parameter), noise, median);
 }
 
 }  // namespace ZELM::QTX

@@ -10,8 +10,8 @@ namespace ZELM::QTX {
 
 // The noise at every point of a profile spectrum, from the intensities in a wide window around it:
 // a multiple of their mean distance from the running median, without those that lie outside a band
-// of quantiles. It is never below the line of the mean ion area, which is read at the number of the
-// window's step, and NaN where no intensity of a window lies in the band.
+// of quantiles. It is never below the mean area of an ion of that mass, and NaN where no intensity
+// of a window lies in the band.
 //
 // Quantiles are taken in steps of the digitizer multiplier. An intensity that is no number counts
 // as a very high one. Operations answer QTX_ALLOC, with empty vectors, when a quantile lies more

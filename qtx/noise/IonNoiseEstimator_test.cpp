@@ -40,7 +40,9 @@ void SortedWindows(const Signal& data, int skip, int half, bool isRobust, Signal
     for (int j = std::max(i - half, 0); j <= std::min(i + half, std::max(i, fullBlocks - 1)); ++j) {
       if (deviations[j] >= 0.0) sum += deviations[j], ++count;
     }
-    noise.push_back(std::max(CIonNoiseParameter().Get_AADFactor() * (sum / count), 2.0 + 0.01 * i));
+    const double mass = 100.0 + 0.1 * (i * skip);
+    noise.push_back(
+        std::max(CIonNoiseParameter().Get_AADFactor() * (sum / count), 12.0 - 0.05 * mass));
     median.push_back(medians[i]);
   }
 }
@@ -55,7 +57,7 @@ TEST(IonNoiseEstimator, EqualsSortedWindowsOnWholeNumbers) {
       const int level = i < 100 ? 30 : i < 200 ? -400 : i < 300 ? 5000 : 0;
       data[i] = level + static_cast<int>(random() % 9) + (random() % 20 == 0 ? 3000 : 0);
     }
-    CIonNoiseParameter parameter(CSingleIonProperties(2.0, 0.01));
+    CIonNoiseParameter parameter(CSingleIonProperties(12.0, -0.05));
     parameter.Set_Skip(skip);
     Signal noise, median, expectedNoise, expectedMedian;
     const auto method = isRobust ? &CIonNoiseEstimator::CalculateMedianNoiseRobustAAD
@@ -90,6 +92,21 @@ TEST(IonNoiseEstimator, GivesThreeStandardDeviationsOfCountedIons) {
   }
   EXPECT_EQ(CIonNoiseEstimator().CalculateWindowWidth(internal::Linear(0.0, 1.0), Signal(2001)),
             1150u - 870u);
+}
+
+TEST(IonNoiseEstimator, TakesNoiseWithinAStepOfTheDigitizerForAboutAStep) {
+  std::mt19937 random(1);
+  for (const double level : {0.0, 0.3, 10.3, 10.5}) {
+    Signal data(2000), noise, median;
+    for (double& value : data) value = std::normal_distribution(level, 0.02)(random);
+    for (const auto method : {CIonNoiseParameter::CALC_MEDIAN_NOISE_AAD,
+                              CIonNoiseParameter::CALC_MEDIAN_NOISE_ROBUST_AAD}) {
+      CIonNoiseParameter parameter;
+      parameter.Set_CalculationMethod(method);
+      CIonNoiseEstimator().CalculateNoise(data, kAxis, parameter, noise, median);
+      EXPECT_THAT(noise, testing::Each(testing::AllOf(testing::Gt(0.0), testing::Lt(2.1))));
+    }
+  }
 }
 
 TEST(IonNoiseEstimator, TakesShortDataAndRefusesEndlessRanges) {

@@ -1,5 +1,6 @@
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImpIonNoise.h"
 
+#include <cmath>
 #include <limits>
 
 #include "qtx/noise/IonNoiseEstimator.h"
@@ -31,8 +32,8 @@ class ResultNoise : public PeakNoise {
     } else if (const auto* ions = dynamic_cast<const CIonNoiseParameter*>(&estimation)) {
       auto noise = std::make_unique<CNoiseResultByVector>();
       CIonNoiseEstimator().CalculateNoise(intensities, *calibrator, *ions, *noise);
-      // An estimation that fails leaves no levels.
-      if (!noise->Get_NoiseVector().empty()) m_own = std::move(noise);
+      // An estimation that fails has no average.
+      if (std::isfinite(noise->Get_AverageNoise())) m_own = std::move(noise);
     }
     m_used = m_own.get();
     return m_used != nullptr ? CQTXError::QTX_OK : CQTXError::SUMPEAKFINDER_NOISE;

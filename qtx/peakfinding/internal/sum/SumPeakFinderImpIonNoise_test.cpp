@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <random>
 
 #include "qtx/testing/PeakSearch.h"
@@ -77,11 +79,16 @@ TEST_F(SumPeakFinderIonNoise, EstimatesTheNoiseOfCountedIons) {
 
 TEST_F(SumPeakFinderIonNoise, ReportsANoiseThatCannotBeEstimated) {
   settings.Set_NoiseEstimationParameters(CIonNoiseParameter());
-  y[50] = -1e9;  // further from the others than a histogram reaches
   INoiseEstimationResult* pointer = nullptr;
-  EXPECT_TRUE(DetectWith(pointer).empty());
-  EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_NOISE);
-  EXPECT_EQ(pointer, nullptr);
+  const auto expectNoNoise = [&] {
+    EXPECT_TRUE(DetectWith(pointer).empty());
+    EXPECT_EQ(error, CQTXError::SUMPEAKFINDER_NOISE);
+    EXPECT_EQ(pointer, nullptr);
+  };
+  y[50] = -1e9;  // further from the others than a histogram reaches
+  expectNoNoise();
+  std::ranges::fill(y, std::nan(""));
+  expectNoNoise();
 }
 
 TEST_F(SumPeakFinderIonNoise, NeedsACalibratorForANoiseOfItsOwn) {
