@@ -25,8 +25,29 @@ using Histogram = CExtendedLinearHistogram<double>;
 constexpr unsigned int kMostBins = 1 << 24;
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-double BinWidth(const CIonNoiseParameter& parameter) {
+double DigitizerStep(const CIonNoiseParameter& parameter) {
   return std::max(parameter.Get_DigitizerMultiplier(), 1.0);
+}
+
+// Quantiles are counted in steps of the digitizer. Intensities that usually change by less from
+// point to point are not in its units, and get an eighth of that change; whole numbers never do.
+double BinWidth(const Signal& data, const CIonNoiseParameter& parameter) {
+  constexpr std::size_t kPairs = 4096;
+  constexpr double kPartOfChange = 0.125, kPartOfHighest = 0x1p-20;
+  const double step = DigitizerStep(parameter);
+  Signal changes;
+  double highest = 0.0;
+  for (std::size_t i = 1; i < data.size(); i += 1 + data.size() / kPairs) {
+    const double change = std::abs(data[i] - data[i - 1]);
+    if (!(change > 0.0 && std::isfinite(change))) continue;
+    changes.push_back(change);
+    highest = std::max(highest, std::abs(data[i]));
+  }
+  if (changes.empty()) return step;
+  const auto middle = changes.begin() + changes.size() / 2;
+  std::ranges::nth_element(changes, middle);
+  if (*middle >= step) return step;
+  return std::min(std::max(kPartOfChange * *middle, kPartOfHighest * highest), step);
 }
 
 // Between which quantiles of a window values count, and by how many times their distance the band
@@ -104,10 +125,10 @@ class RunningQuantiles {
 
   // With room to spare, so that it seldom moves.
   double LowerBoundFor(double value) const {
-    const double bound = m_histogram.GetLowerBound();
-    const double ofFirst = bound - std::floor(3.0 * (bound - value));
+    const double bound = m_histogram.GetLowerBound(), bins = (bound - value) / m_binWidth;
+    const double ofFirst = bound - std::floor(3.0 * bins) * m_binWidth;
     if (m_end == 0 && ofFirst <= value) return ofFirst;
-    return std::min({bound - std::ceil(5.0 * (bound - value)), 2.0 * bound, -100.0});
+    return std::min({bound - std::ceil(5.0 * bins) * m_binWidth, 2.0 * bound, -100.0 * m_binWidth});
   }
 
   bool Rebuild(double lowerBound, double upperBound) {
@@ -134,7 +155,7 @@ class RunningQuantiles {
 class Samples {
  public:
   Samples(const Signal& data, const CIonNoiseParameter& parameter, unsigned int windowWidth)
-      : m_parameter(parameter),
+      : m_binWidth(BinWidth(data, parameter)),
         m_points(data.size()),
         m_skip(std::max(parameter.Get_Skip(), 1u)),
         m_values(data) {
@@ -151,7 +172,7 @@ class Samples {
   // start the window is as wide as it can be on both sides; at the end the last one serves.
   bool FindDeviations(const Band& band, unsigned int bins, Signal& medians,
                       Signal& deviations) const {
-    RunningQuantiles window(m_values, band, BinWidth(m_parameter), bins);
+    RunningQuantiles window(m_values, band, m_binWidth, bins);
     medians.resize(m_values.size());
     deviations.resize(m_values.size());
     for (std::size_t i = 0; i < m_values.size(); ++i) {
@@ -192,7 +213,7 @@ class Samples {
   }
 
  private:
-  const CIonNoiseParameter& m_parameter;
+  double m_binWidth;
   std::size_t m_points, m_skip;
   std::size_t m_half;  // of the window, in samples
   std::span<const double> m_values;
@@ -272,15 +293,15 @@ unsigned int CIonNoiseEstimator::EstimateNumOfBins(const Signal& data,
   for (const double value : data) {
     if (value > highest && std::isfinite(value)) highest = value;
   }
-  return std::clamp(SaturatingCast<unsigned int>(highest / BinWidth(parameter)) / 100, kLeastBins,
-                    kMostBins / 4);
+  return std::clamp(SaturatingCast<unsigned int>(highest / DigitizerStep(parameter)) / 100,
+                    kLeastBins, kMostBins / 4);
 }
 
 Status CIonNoiseEstimator::CalculateMedianIonNoisePoisson(
     const Signal& data, const CCalibrator& calibrator, const CIonNoiseParameter& parameter,
     Signal& noise, Signal& median, unsigned int windowWidth, unsigned int bins) const {
   const auto noiseOf = [&](double, double level, double ionArea) {
-    const double ion = std::max(ionArea, BinWidth(parameter));
+    const double ion = std::max(ionArea, DigitizerStep(parameter));
     return parameter.Get_PoissonFactor() * std::sqrt(std::max(level, ion) * ion);
   };
   return Estimate(data, calibrator, parameter, windowWidth, bins, {0.5, 0.5, 0.0}, noiseOf, noise,

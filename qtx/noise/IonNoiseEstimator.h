@@ -13,9 +13,10 @@ namespace ZELM::QTX {
 // of quantiles. It is never below the mean area of an ion of that mass, and NaN where no intensity
 // of a window lies in the band.
 //
-// Quantiles are taken in steps of the digitizer multiplier. An intensity that is no number counts
-// as a very high one. Operations answer QTX_ALLOC, with empty vectors, when a quantile lies more
-// than some sixteen million steps from the lowest intensity.
+// Quantiles are taken in steps of the digitizer multiplier, or in finer ones for intensities in
+// small units. An intensity that is no number counts as a very high one. Operations answer
+// QTX_ALLOC, with empty vectors, when a quantile lies more than some sixteen million steps from the
+// lowest intensity.
 class CIonNoiseEstimator {
  public:
   // With the window and the method that belong to spectrum and parameter. An unknown method answers

@@ -94,17 +94,18 @@ TEST(IonNoiseEstimator, GivesThreeStandardDeviationsOfCountedIons) {
             1150u - 870u);
 }
 
-TEST(IonNoiseEstimator, TakesNoiseWithinAStepOfTheDigitizerForAboutAStep) {
+TEST(IonNoiseEstimator, FindsNoiseWithinAStepOfTheDigitizer) {
   std::mt19937 random(1);
   for (const double level : {0.0, 0.3, 10.3, 10.5}) {
-    Signal data(2000), noise, median;
+    Signal data(10000);
     for (double& value : data) value = std::normal_distribution(level, 0.02)(random);
     for (const auto method : {CIonNoiseParameter::CALC_MEDIAN_NOISE_AAD,
                               CIonNoiseParameter::CALC_MEDIAN_NOISE_ROBUST_AAD}) {
       CIonNoiseParameter parameter;
       parameter.Set_CalculationMethod(method);
-      CIonNoiseEstimator().CalculateNoise(data, kAxis, parameter, noise, median);
-      EXPECT_THAT(noise, testing::Each(testing::AllOf(testing::Gt(0.0), testing::Lt(2.1))));
+      CNoiseResultByVector result;
+      CIonNoiseEstimator().CalculateNoise(data, kAxis, parameter, result);
+      EXPECT_NEAR(result.Get_AverageNoise(), 0.056, 0.005);
     }
   }
 }
