@@ -35,7 +35,9 @@ class CStandardFinderParameter
     return m_own.algorithm.Get(algorithm);
   }
 
-  // The baseline under each peak, for its area.
+  // The baseline under each peak, for its area. The signal at the limits, which is the default,
+  // takes too much from peaks that run into each other, such as barely resolved isotopes: those
+  // need CArea::NO_LEVELS. A peak whose area is not positive has none.
   void Set_AreaBaseline(CArea::ENUM_LEVELBASELINE rule) { m_own.areaBaseline.Set(rule); }
   bool Get_AreaBaseline(CArea::ENUM_LEVELBASELINE& rule) const {
     return m_own.areaBaseline.Get(rule);

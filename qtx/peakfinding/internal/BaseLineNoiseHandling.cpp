@@ -1,5 +1,10 @@
 #include "qtx/peakfinding/internal/BaseLineNoiseHandling.h"
 
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <ranges>
+
 namespace ZELM::QTX {
 
 int CBaseLineNoiseHandling::CalcNoise(const CBaseFinderParameter& settings,
@@ -22,9 +27,17 @@ int CBaseLineNoiseHandling::CalcNoise(const CBaseFinderParameter& settings,
     m_levels.push_back(
         (*background.noiseFunction)(calibrator ? calibrator->IndexToMass(middle) : middle));
   }
-  if (m_levels.empty()) m_levels.push_back(background.noise.value_or(kLeastNoise));
-  for (double& level : m_levels) level = std::max(level, kLeastNoise);
+  if (m_levels.empty()) m_levels.push_back(background.noise.value_or(kUnknownNoise));
+  FillGaps();
   return error;
+}
+
+void CBaseLineNoiseHandling::FillGaps() {
+  const auto isLevel = [](double level) { return level > 0.0 && std::isfinite(level); };
+  double least = std::numeric_limits<double>::infinity();
+  for (const double level : m_levels | std::views::filter(isLevel)) least = std::min(least, level);
+  if (std::isinf(least)) least = kUnknownNoise;
+  std::ranges::replace_if(m_levels, std::not_fn(isLevel), least);
 }
 
 }  // namespace ZELM::QTX

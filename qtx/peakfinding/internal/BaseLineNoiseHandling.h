@@ -8,7 +8,7 @@
 
 namespace ZELM::QTX {
 
-// The noise at every data point of a spectrum, in about a hundred steps and never below 1. It is
+// The noise at every data point of a spectrum, in about a hundred steps and always above 0. It is
 // that of the settings, else the one that comes with their baseline, else 1.
 class CBaseLineNoiseHandling {
  public:
@@ -27,12 +27,15 @@ class CBaseLineNoiseHandling {
   }
 
  private:
-  static constexpr double kLeastNoise = 1.0;
+  static constexpr double kUnknownNoise = 1.0;
+
+  // Steps without noise get the least that there is.
+  void FillGaps();
 
   internal::KeptFilter m_filter;
   bool m_hasNoiseFunction = false;
   int m_pointsPerStep = 1;
-  std::vector<double> m_levels = {kLeastNoise};  // never empty
+  std::vector<double> m_levels = {kUnknownNoise};  // never empty
 };
 
 }  // namespace ZELM::QTX

@@ -30,10 +30,7 @@ struct FittedPeak {
   Index end = 0;
 
   bool HasWindow() const { return first < end; }
-  bool CanBeFitted() const {
-    constexpr double kLeastHeight = 1.0;
-    return height > kLeastHeight && sigma > 0.0 && HasWindow();
-  }
+  bool CanBeFitted() const { return height > 0.0 && sigma > 0.0 && HasWindow(); }
 };
 using Peaks = std::span<FittedPeak>;
 
@@ -131,12 +128,10 @@ void Refit::Run(Peaks group) {
     const double height = *fitted++;
     const double stretch = sigma / peak.sigma;
     if (m_masses.front() <= mass && mass <= m_masses.back() && 0.5 <= stretch && stretch <= 2.0 &&
-        0.0 <= height && height <= 4.0 * peak.height) {
+        0.0 < height && height <= 4.0 * peak.height) {
       peak.mass = mass;
       peak.sigma = sigma;
       peak.height = height;
-    } else {
-      peak.height = 0.0;
     }
   }
 }

@@ -139,7 +139,7 @@ TEST(FinderBaseImp, RefinesLongChains) {
   }
 }
 
-TEST(FinderBaseImp, GivesImplausiblePeaksNoHeight) {
+TEST(FinderBaseImp, KeepsPeaksWithoutAPlausibleFit) {
   const Gaussian real{510.0, 0.2, 100.0};
   const Gaussian detected[] = {{510.0, 0.08, 100.0},  // more than twice as wide
                                {510.0, 0.45, 100.0},
@@ -149,7 +149,7 @@ TEST(FinderBaseImp, GivesImplausiblePeaksNoHeight) {
     finder.Add(real, peak);
     ASSERT_EQ(finder.Refine(), CQTXError::QTX_OK);
     EXPECT_THAT(finder.mass, ElementsAre(510.0));
-    EXPECT_THAT(finder.height, ElementsAre(0.0));
+    EXPECT_THAT(finder.height, ElementsAre(peak.height));
     EXPECT_NEAR(finder.fwhm[0], peak.Width(), 1e-6);
   }
 }

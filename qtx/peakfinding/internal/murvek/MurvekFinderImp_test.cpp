@@ -57,7 +57,7 @@ TEST(MurvekFinder, TakesTheNoiseOfEachSpectrumFromItsBaseLine) {
   settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
   settings.Set_BaseLineParameter(&baseLine);
   CFinderBase finder = MakeFinder(kMurvek, settings);
-  for (const double scale : {1.0, 100.0, 1.0}) {
+  for (const double scale : {1.0, 100.0, 0.001}) {
     std::mt19937 random(1);
     std::normal_distribution<double> noise(50.0, 2.0);
     std::vector<double> y = Spectrum({{1012.0, 0.04, 100.0}}, 3000);

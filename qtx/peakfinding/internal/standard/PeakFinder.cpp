@@ -22,14 +22,13 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   m_slope.clear();
   m_calibratorOfNoise.reset();
   if (Size() < 3) return CQTXError::QTX_OK;
-  m_highest = std::numeric_limits<double>::lowest();
-  for (const double intensity : y) m_highest = std::max(m_highest, intensity);
-
   if (const CCalibrator* calibrator = UsableCalibrator(settings)) {
     const int error = m_noise.CalcNoise(settings, calibrator, m_y);
     if (error != CQTXError::QTX_OK) return error;
     if (m_noise.HasNoiseFunction()) m_calibratorOfNoise = *calibrator;
   }
+  m_highest = std::numeric_limits<double>::lowest();
+  for (const double intensity : m_y) m_highest = std::max(m_highest, intensity);
   ChooseSmoothingWidth(settings);
   return CQTXError::QTX_OK;
 }

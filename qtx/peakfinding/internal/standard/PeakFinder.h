@@ -70,7 +70,7 @@ class CPeakFinder {
 
   std::vector<double> m_x, m_y;
   std::vector<double> m_slope, m_curvature;  // by the index; empty when there is nothing to find
-  double m_highest = 0.0;                    // before the baseline went
+  double m_highest = 0.0;                    // of the intensities
   int m_smoothingWidth = 1;
   std::optional<CCalibrator> m_calibratorOfNoise;  // without it the noise is that of the histogram
   CBaseLineNoiseHandling m_noise;

@@ -24,7 +24,7 @@ tagPeakFinderResult RecordOf(const CMSPeakEntry& entry) {
   peak.Set_StartIdx(entry.m_StartIdx);
   peak.Set_EndIdx(entry.m_EndIdx);
   peak.Set_Width(entry.width);
-  if (std::isfinite(entry.area)) peak.Set_Area(entry.area);
+  if (entry.area > 0.0 && std::isfinite(entry.area)) peak.Set_Area(entry.area);
   return peak;
 }
 
@@ -126,8 +126,13 @@ void CStandardFinderImp::GetResult(CResult& result, int& error) {
 
 void CStandardFinderImp::EnhanceResult(const std::vector<double>* x, const std::vector<double>* y,
                                        int& error) {
-  std::vector<double> masses, widths, heights;
-  LocEnhanceResult(x, y, masses, widths, heights, error);
+  std::vector<double> masses, widths, heights, corrected;
+  if (y != nullptr) corrected = *y;
+  if (CBaseLineParameter * baseLine;
+      UsableCalibrator(m_parameter) != nullptr && m_parameter.Get_BaseLineParameter(baseLine)) {
+    SpectrumBackground().SubtractBaseLine(baseLine, corrected);
+  }
+  LocEnhanceResult(x, y != nullptr ? &corrected : nullptr, masses, widths, heights, error);
   if (masses.size() != m_peaks.Size()) return;
 
   // The values come in ascending order.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
 #include <random>
 
 #include "qtx/peakfinding/StandardFinderParameter.h"
@@ -44,6 +46,54 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
   ASSERT_EQ(peaks.size(), 2u);
   EXPECT_NEAR(peaks[0].m_dMass, 1010.0, 0.01);
   EXPECT_NEAR(peaks[1].m_dMass, 1020.0, 0.01);
+}
+
+TEST(StandardFinder, MeasuresAndRefitsPeaksAboveABaselineInAnyUnit) {
+  const std::vector<Gaussian> truth = {
+      {1005.0, 0.05, 1000.0}, {1012.0, 0.05, 300.0}, {1020.0, 0.05, 500.0}};
+  Parameter settings;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+  const CMedianBaseLineParameter baseLine;
+  settings.Set_BaseLineParameter(&baseLine);
+  settings.Set_ThreshSN(3.0);
+  settings.Set_RelativeThresholdBasePeak(10.0);
+  CFinderBase finder = MakeFinder(kStandard, settings);
+  for (const double unit : {1.0, 1e-5}) {
+    std::mt19937 random(2);
+    std::normal_distribution<double> level(12000.0, 2.0);
+    std::vector<double> x, y = Spectrum(truth, 3000);
+    for (double& intensity : y) {
+      intensity = unit * (intensity + level(random));
+      x.push_back(kFirstMass + kStep * x.size());
+    }
+    int error;
+    finder.Detect(&x, &y, error);
+    for (const bool isRefitted : {false, true}) {
+      if (isRefitted) finder.EnhanceResult(&x, &y, error);
+      const Peaks peaks = PeaksOf(finder);
+      ASSERT_EQ(peaks.size(), truth.size());
+      for (std::size_t i = 0; i < truth.size(); ++i) {
+        EXPECT_NEAR(peaks[i].m_dMass, truth[i].centre, isRefitted ? 0.001 : 0.01);
+        EXPECT_NEAR(peaks[i].m_dIntensity / unit, truth[i].height, 10.0);
+      }
+    }
+  }
+}
+
+TEST(StandardFinder, GivesNoAreasThatAreNotPositive) {
+  constexpr double kWide = 0.2, kHeights[] = {100.0, 60.0, 30.0, 10.0};
+  std::vector<Gaussian> isotopes;
+  for (const double height : kHeights)
+    isotopes.push_back({1004.0 + isotopes.size(), kWide, height});
+  auto settings = Settings<Parameter>(kWide);
+  EXPECT_FALSE(Detect(kStandard, settings, Spectrum(isotopes, 1300)).back().m_bArea);
+
+  settings.Set_AreaBaseline(CArea::NO_LEVELS);
+  const Peaks peaks = Detect(kStandard, settings, Spectrum(isotopes, 1300));
+  ASSERT_EQ(peaks.size(), 4u);
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_NEAR(peaks[i].m_dArea / (std::sqrt(2.0 * std::numbers::pi) * kWide), kHeights[i], 1.0);
+  }
 }
 
 TEST(StandardFinder, JoinsADoubletUnlessItsValleyCounts) {
