@@ -264,11 +264,8 @@ void PeakBorders::PlaceByRegression(const Segment& segment) {
   const std::int64_t length = PointsOfPeak(segment, kPartOfWidth);
   m_buffers.lines.Fit(m_trace.times, m_baseline, segment.points, length);
 
-  const auto [first, last] = segment.points;
-  const double spacing =
-      (m_trace.times[last] - m_trace.times[first]) / static_cast<double>(last - first);
-  const Regression regression{
-      length, ExpectedSlopeError(length) * m_noise.OfSegments()[segment.number] / spacing};
+  const Regression regression{length,
+                              ExpectedSlopeError(length) * m_noise.OfSegments()[segment.number]};
   MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
     return isStart ? RegressionStart(position, window, regression)
                    : RegressionEnd(position, window, regression);
