@@ -33,9 +33,9 @@ class CChromPeakFinderImp;
 // the tail of a peak short on a baseline that falls faster than the threshold.
 //
 // The codes are QTX_OK, CHROMPEAKFINDER_NOTINIT without settings or with an unknown strategy,
-// CHROMPEAKFINDER_ARRAY for points that are missing, unequal in number or not finite, and those of
-// the noise estimates. A copy goes on from where the original stands. A finder belongs to one
-// thread at a time.
+// CHROMPEAKFINDER_ARRAY for points that are missing, unequal in number or not finite,
+// CHROMPEAKFINDER_NOISE for a slope threshold or a noise below 0, and those of the noise estimates.
+// A copy goes on from where the original stands. A finder belongs to one thread at a time.
 class CChromPeakFinder {
  public:
   enum STRATEGY_ID : int {

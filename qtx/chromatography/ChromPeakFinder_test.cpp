@@ -131,6 +131,14 @@ TEST_P(WorkingStrategy, RefusesWhatDoesNotFit) {
     finder.Detect(&two, y, error);
     EXPECT_EQ(error, CQTXError::CHROMPEAKFINDER_ARRAY);
   }
+  CChromPeakFinderParameter negativeSlope, negativeNoise;
+  negativeSlope.Set_SlopeThreshold(-50.0);
+  negativeNoise.Set_Noise(-100.0);
+  for (const auto& parameter : {negativeSlope, negativeNoise}) {
+    Finder refusing = Make(parameter);
+    refusing.Detect(&two, &two, error);
+    EXPECT_EQ(error, CQTXError::CHROMPEAKFINDER_NOISE);
+  }
   const float point = 0;
   finder.Detect(&point, &point, 0, error);
   EXPECT_EQ(error, CQTXError::CHROMPEAKFINDER_ARRAY);

@@ -46,8 +46,13 @@ CQTXError::ERRORCODES EventPeakFinder::TakePoints(std::span<const T> x, std::spa
   const std::int64_t firstNew = m_trace.Size(), size = std::ssize(x);
   if (size <= firstNew) return CQTXError::QTX_OK;
   if (!m_settings.isGiven) return CQTXError::CHROMPEAKFINDER_NOTINIT;
+  // Below a negative threshold every point would rise and fall at once.
+  if (!(m_settings.slopeThreshold.value_or(0.0) >= 0.0)) return CQTXError::CHROMPEAKFINDER_NOISE;
   for (std::int64_t i = firstNew; i < size; ++i) {
     if (!std::isfinite(x[i]) || !std::isfinite(y[i])) return CQTXError::CHROMPEAKFINDER_ARRAY;
+    if (m_settings.noise && !((*m_settings.noise)(x[i]) >= 0.0)) {
+      return CQTXError::CHROMPEAKFINDER_NOISE;
+    }
   }
   m_isBuilt = false;
   m_eventsBefore = CurrentEvents().size();
