@@ -8,11 +8,14 @@ namespace {
 constexpr int kUsualWidth = 2;
 
 // A slope needs one point on either side. A parabola through three points would smooth nothing.
-IncrementalParabolaFilter MakeFilter(ParabolaFilter::Output output, std::int64_t width) {
+int HalfWidthOf(ParabolaFilter::Output output, std::int64_t width) {
   const int narrowest = output == ParabolaFilter::Output::kSlope ? 1 : 2;
   const auto halfWidth = std::min<std::int64_t>(width, std::numeric_limits<int>::max());
-  return IncrementalParabolaFilter(
-      {output, width < narrowest ? kUsualWidth : static_cast<int>(halfWidth)});
+  return width < narrowest ? kUsualWidth : static_cast<int>(halfWidth);
+}
+
+IncrementalParabolaFilter MakeFilter(ParabolaFilter::Output output, std::int64_t width) {
+  return IncrementalParabolaFilter({output, HalfWidthOf(output, width)});
 }
 
 }  // namespace
@@ -34,6 +37,10 @@ void Chromatogram::Restart(std::int64_t width) {
   m_smoothing = MakeFilter(ParabolaFilter::Output::kValue, width);
 }
 
+std::int64_t Chromatogram::WindowLength() const {
+  return 2 * std::int64_t{HalfWidthOf(ParabolaFilter::Output::kValue, m_smoothingWidth)} + 1;
+}
+
 void Chromatogram::Append(double time, double intensity) {
   times.push_back(time);
   intensities.push_back(intensity);
@@ -41,15 +48,17 @@ void Chromatogram::Append(double time, double intensity) {
 }
 
 void Chromatogram::Filter(std::int64_t firstNew, bool smoothes) {
-  const std::int64_t firstOpen = LastFinal() + 1;
   int error = CQTXError::QTX_OK;  // the filters refuse nothing but vectors that don't fit
   for (std::size_t segment = SegmentOf(firstNew); segment <= LastSegment(); ++segment) {
     const auto [first, last] = Points(segment);
     m_derivative.FilterRange(&intensities, &slopes, first, last, error);
-    if (smoothes) m_smoothing.FilterRange(&intensities, &smoothed, first, last, error);
+    if (!smoothes) continue;
+    m_smoothing.FilterRange(&intensities, &smoothed, first, last, error);
+    // A new point changes all points of a window that was not yet full.
+    for (std::int64_t i = std::max(first, firstNew - WindowLength() + 1); i <= last; ++i) {
+      residuals[i] = intensities[i] - smoothed[i];
+    }
   }
-  if (!smoothes) return;
-  for (std::int64_t i = firstOpen; i < Size(); ++i) residuals[i] = intensities[i] - smoothed[i];
 }
 
 }  // namespace ZELM::QTX::internal

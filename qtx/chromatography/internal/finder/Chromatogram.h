@@ -37,6 +37,9 @@ class Chromatogram {
   // The last point whose slope and residual no further point will change, or -1.
   std::int64_t LastFinal() const { return m_derivative.LastValidIndex(); }
 
+  // So many points decide the smoothed value of one. Fewer leave next to no residuals.
+  std::int64_t WindowLength() const;
+
   std::size_t SegmentCount() const { return m_boundaries.size() + 1; }
   std::size_t SegmentOf(std::int64_t point) const {
     return std::ranges::lower_bound(m_boundaries, point, std::less<std::int64_t>()) -

@@ -92,6 +92,51 @@ TEST(EventPeakFinder, RecoversPeaksOnAnyBackground) {
   }
 }
 
+// Eight peaks of height 100 over noise of 3.
+SimulatedTrace RowOfPeaks(unsigned int seed) {
+  std::vector<ElutionProfile> peaks;
+  for (int k = 0; k < 8; ++k) peaks.push_back(ElutionProfile::OfHeight(60.0 + 100.4 * k, 3, 100));
+  return {860, peaks, {1000}, 3.0, seed};
+}
+
+TEST(EventPeakFinder, PointByPointItKnowsTheNoiseAsWell) {
+  for (const int strategy : {1, 2, 3}) {
+    for (const unsigned int seed : {1, 2, 3, 4, 5}) {
+      const auto found = Find(strategy, Parameter(), RowOfPeaks(seed)).GetResult();
+      EXPECT_EQ(found.size(), 8u) << strategy << " " << seed;
+      for (const Peak& peak : found) EXPECT_NEAR(peak.Get_Area(), 752.0, 0.25 * 752.0);
+    }
+  }
+}
+
+TEST(EventPeakFinder, ASegmentDoesNotFeelTheLevelBeforeIt) {
+  SimulatedTrace trace(300, {ElutionProfile::OfHeight(160, 5, 500)}, {30}, 3.0);
+  for (int i = 0; i < 100; ++i) trace.intensities[i] += 2970.0;
+  Parameter parameter;
+  parameter.Set_Segments({99});
+  for (const int strategy : {1, 2, 3}) {
+    EXPECT_EQ(Find(strategy, parameter, trace).GetCount(), 1u) << strategy;
+  }
+}
+
+TEST(EventPeakFinder, TheUnitOfTimeDoesNotMatter) {
+  Parameter byRegression;
+  byRegression.Set_UseLinearRegression(true);
+  for (const int strategy : {1, 2, 3}) {
+    const auto inSeconds = Find(strategy, byRegression, RowOfPeaks(1)).GetResult();
+    for (const double unit : {1.0 / 60.0, 0.1}) {
+      SimulatedTrace trace = RowOfPeaks(1);
+      for (double& time : trace.times) time *= unit;
+      const auto found = Find(strategy, byRegression, trace).GetResult();
+      ASSERT_EQ(found.size(), inSeconds.size());
+      for (std::size_t i = 0; i < found.size(); ++i) {
+        const double area = inSeconds[i].Get_Area();
+        EXPECT_NEAR(found[i].Get_Area() / unit, area, 1e-6 * area) << strategy << " " << unit;
+      }
+    }
+  }
+}
+
 TEST(EventPeakFinder, TheHullStaysBeneathAPeakThatFillsMuchOfTheTrace) {
   for (const int strategy : {2, 3}) {
     for (const int points : {100, 200, 300, 400}) {

@@ -167,7 +167,8 @@ bool RunningNoise::UpdateAtOnce(const FinderSettings& settings, Chromatogram& tr
   for (std::size_t segment = from; segment <= open; ++segment) {
     PointRange range = trace.Points(segment);
     range.last = std::min(range.last, m_lastFinal);
-    if (segment == open && range.Count() < 2) return false;
+    const bool isFilled = settings.noise || trace.Points(segment).Count() >= trace.WindowLength();
+    if (segment == open && (range.Count() < 2 || !isFilled)) return false;
     double& noise = m_noise[segment];
     noise = Estimate(settings, trace, range);
     if (!settings.noise) noise = AtLeastRounding(noise, trace.intensities[range.last]);
