@@ -27,10 +27,10 @@ class CChromPeakFinderImp;
 // DetectEvents with the trace so far and asks Has_NewEvent. Detect takes what points are left and
 // builds the peaks. It may be called again, with other thresholds or a trace that has grown.
 //
-// The threshold of the slopes follows the noise. Strategies 2 and 3 take the smallest positive
-// intensity for it during the first twenty points, and strategy 2 keeps to such a guess when these
-// are all zero: give a minimal noise, or a segment, where a baseline sets in late. Strategy 1 cuts
-// the tail of a peak short on a baseline that falls faster than the threshold.
+// The threshold of the slopes follows the noise. During the first twenty points strategies 2 and 3
+// guess it from the smallest step between two intensities, and strategy 2 keeps to such a guess
+// when these are all zero: give a minimal noise, or a segment, where a baseline sets in late.
+// Strategy 1 cuts the tail of a peak short on a baseline that falls faster than the threshold.
 //
 // The codes are QTX_OK, CHROMPEAKFINDER_NOTINIT without settings or with an unknown strategy,
 // CHROMPEAKFINDER_ARRAY for points that are missing, unequal in number or not finite,

@@ -109,6 +109,23 @@ TEST(EventPeakFinder, PointByPointItKnowsTheNoiseAsWell) {
   }
 }
 
+TEST(EventPeakFinder, APeakAtTheBeginningIsFoundOnAnyBaseline) {
+  Parameter unaided, withNoise;
+  withNoise.Set_Noise(100.0);
+  for (const int strategy : {1, 2, 3}) {
+    for (const double level : {0.0, 1e5}) {
+      for (const double apex : {9.0, 13.0, 18.0}) {
+        const SimulatedTrace trace(200, {ElutionProfile::OfHeight(apex, 3, 2e4)}, {level}, 100.0);
+        for (const Parameter& parameter : {unaided, withNoise}) {
+          const auto found = Find(strategy, parameter, trace).GetResult();
+          ASSERT_EQ(found.size(), 1u) << strategy << " " << level << " " << apex;
+          EXPECT_NEAR(found[0].Get_RetTime(), apex, 0.5);
+        }
+      }
+    }
+  }
+}
+
 TEST(EventPeakFinder, ASegmentDoesNotFeelTheLevelBeforeIt) {
   SimulatedTrace trace(300, {ElutionProfile::OfHeight(160, 5, 500)}, {30}, 3.0);
   for (int i = 0; i < 100; ++i) trace.intensities[i] += 2970.0;

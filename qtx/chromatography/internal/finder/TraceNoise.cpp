@@ -142,12 +142,9 @@ bool RunningNoise::Update(const FinderSettings& settings, Chromatogram& trace,
     PointRange range = trace.Points(segment);
     if (segment == open) range.last = std::max(trace.LastFinal(), range.first);
     double& noise = m_noise[segment];
-    if (segment == open && range.Count() < kEnoughPoints) {
-      noise = settings.minimalNoise ? *settings.minimalNoise : Guess(settings, trace, range);
-    } else {
-      noise = Estimate(settings, trace, range);
-      if (!(noise > 0.0)) noise = GuessWithoutScatter(settings, trace, range);
-    }
+    const bool isTooShort = segment == open && range.Count() < kEnoughPoints && !settings.noise;
+    noise = isTooShort ? 0.0 : Estimate(settings, trace, range);
+    if (!(noise > 0.0)) noise = Guess(settings, trace, range);
   }
   return true;
 }
@@ -185,6 +182,8 @@ double RunningNoise::Estimate(const FinderSettings& settings, Chromatogram& trac
                                      : SlidingNoise(m_sliding, trace.residuals, range));
 }
 
+// The smallest intensity is one count of a trace that comes down to zero. In any other trace it is
+// the baseline, which no slope may ever reach; there the first step above it takes its place.
 double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& trace,
                            PointRange range) {
   if (settings.minimalNoise > 0.0) return *settings.minimalNoise;
@@ -199,16 +198,8 @@ double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& t
     m_nextLowest = std::min(m_nextLowest, std::max(m_lowest, intensity));
     m_lowest = std::min(m_lowest, intensity);
   }
-  return m_smallestIntensity;
-}
-
-// The smallest intensity is one count of a trace that comes down to zero. In any other trace it is
-// the baseline, which no slope may ever reach; there the first step above it takes its place.
-double RunningNoise::GuessWithoutScatter(const FinderSettings& settings, const Chromatogram& trace,
-                                         PointRange range) {
-  const double guess = Guess(settings, trace, range);
-  if (settings.minimalNoise > 0.0 || m_lowest <= 0.0) return guess;
-  return std::min(guess, m_nextLowest - m_lowest);
+  return m_lowest <= 0.0 ? m_smallestIntensity
+                         : std::min(m_smallestIntensity, m_nextLowest - m_lowest);
 }
 
 // The noise in what a parabola over five points takes away.

@@ -49,8 +49,6 @@ class RunningNoise {
   bool UpdateAtOnce(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
   double Estimate(const FinderSettings& settings, Chromatogram& trace, PointRange range);
   double Guess(const FinderSettings& settings, const Chromatogram& trace, PointRange range);
-  double GuessWithoutScatter(const FinderSettings& settings, const Chromatogram& trace,
-                             PointRange range);
 
   std::vector<double> m_noise;
   std::int64_t m_lastFinal = 0;  // at the update before
