@@ -76,7 +76,7 @@ class CChromPeakFinderParameter : public CParameter {
   bool Has_Segments() const { return m_own.segments.Has(); }
   const std::vector<unsigned int>& Get_Segments_Ref() const { return m_own.segments.Value(); }
 
-  // Noise
+  // Noise. Where most points of a trace are 0, every estimate gives its smallest count.
 
   // The noise as a function of the time or as a constant, in place of any estimate.
   void Set_Noise(const CFunction& noise) { m_own.noise.Set(noise); }

@@ -217,6 +217,25 @@ TEST(EventPeakFinder, ATraceWithoutNoiseHasItsPeakOnAnyLevel) {
   }
 }
 
+TEST(EventPeakFinder, OneCountIsTheNoiseWhereMostPointsHaveNone) {
+  std::mt19937 random;
+  SimulatedTrace ions(900, {ElutionProfile::OfHeight(450, 4, 100)}, {}, 0.0);
+  for (double& y : ions.intensities) y = std::poisson_distribution<int>(y + 1e-12)(random);
+  for (const int strategy : {1, 2}) {
+    for (const bool isForIonTrap : {false, true}) {
+      for (const double gain : {0.01, 1.0, 50.0}) {
+        SimulatedTrace trace = ions;
+        for (double& y : trace.intensities) y *= gain;
+        Parameter parameter;
+        parameter.Set_UseHalvornHistNoise(isForIonTrap);
+        const auto found = Find(strategy, parameter, trace).GetResult();
+        ASSERT_EQ(found.size(), 1u) << strategy << " " << isForIonTrap << " " << gain;
+        EXPECT_NEAR(found[0].Get_SNRatio(), found[0].Get_Intensity() / (2.0 * gain), 1e-6);
+      }
+    }
+  }
+}
+
 TEST(EventPeakFinder, DropsAPerpendicularOrTakesTheLineThroughAValley) {
   const auto first = ElutionProfile::OfHeight(60, 4, 1000);
   const auto second = ElutionProfile::OfHeight(72, 4, 1000);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <span>
 
 #include "qtx/noise/HistogramNoise.h"
 
@@ -26,9 +27,22 @@ double SlidingNoise(CSldBaseLineImp& sliding, std::vector<double>& residuals, Po
   return sliding.Noise();
 }
 
+// One count, where single ions are counted and most points have none. Nothing scatters there but
+// the peaks, so that no other estimate applies. 0 for any other trace.
+double NoiseOfCounts(const Chromatogram& trace, PointRange range) {
+  const std::span points(&trace.intensities[range.first], range.Count());
+  if (2 * std::ranges::count(points, 0.0) <= range.Count()) return 0.0;
+  double smallest = std::numeric_limits<double>::infinity();
+  for (const double intensity : points) {
+    if (intensity > 0.0) smallest = std::min(smallest, intensity);
+  }
+  return std::isfinite(smallest) ? smallest : 0.0;
+}
+
 // Half of what the estimate for ion traps finds in the third derivative.
 double HalvornNoise(IonTrapNoise& estimator, const Chromatogram& trace, std::int64_t smoothingWidth,
                     bool isLimitedToTwoBins = true) {
+  if (const double count = NoiseOfCounts(trace, {0, trace.Size() - 1}); count > 0.0) return count;
   constexpr int kOrder = 3;
   const int width = std::max(static_cast<int>(smoothingWidth), 1);
   return 0.5 * estimator.Estimate(trace.intensities, 0, kOrder, width, isLimitedToTwoBins);
@@ -210,6 +224,10 @@ int FinalNoise::EstimateFromResiduals(const FinderSettings& settings,
   int error = CQTXError::QTX_OK;
   for (std::size_t segment = 0; segment <= trace.LastSegment(); ++segment) {
     const PointRange range = trace.Points(segment);
+    if (const double count = NoiseOfCounts(trace, range); count > 0.0) {
+      noise[segment] = settings.AtLeastMinimal(count);
+      continue;
+    }
     m_smoothing.Apply(trace.intensities, m_residuals, range.first, range.first, range.last);
     for (std::int64_t i = range.first; i <= range.last; ++i) {
       m_residuals[i] = trace.intensities[i] - m_residuals[i];
