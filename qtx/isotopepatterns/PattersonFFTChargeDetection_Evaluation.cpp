@@ -278,7 +278,7 @@ std::vector<Confirmed> ConfirmBySpacing(const ChargeMap& map, Segment segment) {
     const auto same = std::ranges::find(confirmed, refined.charge, &Confirmed::charge);
     if (same == confirmed.end()) {
       confirmed.push_back(refined);
-    } else if (same->score < refined.score) {
+    } else if (segment.intensity[same->peak] < segment.intensity[refined.peak]) {
       *same = refined;
     }
   }

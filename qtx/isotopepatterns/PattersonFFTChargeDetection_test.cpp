@@ -39,7 +39,6 @@ struct Segment {
     const double width = mz.back() - mz.front();
     double *c = charges.data(), *m = map.data(), *x = mz.data(), *y = intensity.data(), rms;
     unsigned int n, best, minPeaks;
-    std::vector<unsigned int> indices;
     std::vector<double> scores;
     Detection d;
     d.ProductChargeMapPeaks(x, y, 0, last, tolerance, 30, c, m, kCapacity, n);
@@ -67,7 +66,7 @@ struct Segment {
   std::array<double, kCapacity> charges, map;
   unsigned int second;
   double quality;
-  std::vector<unsigned int> candidates;
+  std::vector<unsigned int> candidates, indices;
 };
 
 TEST(PattersonFFTChargeDetection, TheMapIsTheProductOfBothSums) {
@@ -110,6 +109,26 @@ TEST(PattersonFFTChargeDetection, FindsTheChargeDespiteNoiseGapsAndASecondPatter
     EXPECT_EQ(segment.Charge(7, 0.002), charge) << "over charge " << other;
     EXPECT_GT(segment.quality, 0.3);
   }
+}
+
+TEST(PattersonFFTChargeDetection, AChainInTheNoiseDoesNotHideThePattern) {
+  Segment segment;
+  segment.Add(PeptidePattern(21460.0, 16, 0.15), 100.0);
+  for (const auto& [mz, height] : {std::pair{1343.533, 22.0},
+                                   {1343.791, 16.0},
+                                   {1343.982, 16.0},
+                                   {1344.047, 21.0},
+                                   {1344.098, 22.0},
+                                   {1344.107, 17.0},
+                                   {1344.109, 16.0},
+                                   {1344.124, 22.0},
+                                   {1344.168, 23.0},
+                                   {1344.192, 16.0},
+                                   {1344.286, 12.0}}) {
+    segment.peaks[mz] = height;
+  }
+  EXPECT_EQ(segment.Charge(7, 0.0066), 16u);
+  EXPECT_GT(segment.intensity[segment.indices.front()], 90.0);
 }
 
 TEST(PattersonFFTChargeDetection, NoChainMeansNoCharge) {
