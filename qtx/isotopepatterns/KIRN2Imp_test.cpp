@@ -111,15 +111,73 @@ TEST(KIRN2, AWeakPatternIsFoundUnderAStrongOne) {
   EXPECT_NEAR(result.Get_XValue(1), 801.1823, 0.003);
 }
 
-TEST(KIRN2, ASeedKeepsItsPatternWhenANeighbourFitsBetter) {
+TEST(KIRN2, APeakFindsItsOwnPatternWhereANeighbourFitsBetter) {
   const std::pair<double, double> lines[] = {{600.3, 500.0},   {600.8014, 210.0}, {601.3028, 65.0},
                                              {601.217, 300.0}, {601.7184, 195.0}, {602.2198, 70.0}};
   ElectrosprayPeaks peaks;
   for (const auto& [mz, height] : lines) peaks.AddPeak(mz, height);
   const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
   ASSERT_EQ(result.Size(), 2u);
-  EXPECT_NEAR(result.Get_XValue(0), 601.217, 0.003);
-  EXPECT_NEAR(result.Get_XValue(1), 600.3, 0.003);
+  EXPECT_NEAR(result.Get_XValue(0), 600.3, 0.003);
+  EXPECT_NEAR(result.Get_XValue(1), 601.217, 0.003);
+}
+
+TEST(KIRN2, AlmostEveryClearIonOfACrowdedListIsFound) {
+  const struct {
+    int ions, highestCharge;
+    double lowMass, highMass, relativeWidth;
+  } cases[] = {{400, 1, 150.0, 1000.0, 1e-5}, {200, 4, 800.0, 4000.0, 2.5e-6}};
+  for (const auto& [ions, highestCharge, lowMass, highMass, relativeWidth] : cases) {
+    ElectrosprayPeaks peaks;
+    std::uniform_real_distribution<double> mass(lowMass, highMass), logHeight(3.0, 8.0);
+    std::vector<std::pair<double, int>> truth;
+    for (int i = 0; i < ions; ++i) {
+      const int carbons = static_cast<int>(mass(peaks.random) / 20.0);
+      const std::string formula = "C" + std::to_string(carbons) + "H" +
+                                  std::to_string(carbons + peaks.random() % carbons) + "N" +
+                                  std::to_string(carbons / 4) + "O" + std::to_string(carbons / 3) +
+                                  (i % 4 == 0 ? "S" : "");
+      const int charge = 1 + i % highestCharge;
+      peaks.AddIon(PatternOf(formula, 0), charge, std::exp(logHeight(peaks.random)));
+      truth.emplace_back(
+          CSumFormulaProperties().MonoisotopicMolecularWeight(CompositionOf(formula)) / charge +
+              kSimulatedProtonMass,
+          charge);
+    }
+    for (tagPeakFinderResult& peak : peaks.list->GetResultRef()) {
+      peak.Set_Width(relativeWidth * peak.m_dMass);
+      peak.Set_Mass(peak.m_dMass * (1.0 + 1e-6 * peaks.normal(peaks.random)));
+    }
+
+    CKirn2Parameter settings = SettingsFor(SevenTesla());
+    settings.Set_StartMass(100.0);
+    const CKirnResult result = Deisotope(peaks.list, settings);
+    const auto found = std::ranges::count_if(truth, [&](const auto& ion) {
+      return std::ranges::any_of(result.GetResultRef(), [&](const tagKirnFinderResult& peak) {
+        return peak.Charge == ion.second && std::abs(peak.m_dMass / ion.first - 1.0) < 5e-6;
+      });
+    });
+    EXPECT_GE(found, 0.97 * ions);
+    EXPECT_LE(result.Size(), 1.1 * ions);
+  }
+}
+
+TEST(KIRN2, AStrongPatternLeavesNoSecondAnswer) {
+  ElectrosprayPeaks peaks;  // sulfur, of which the model has less
+  const LineList pattern = PatternOf("C60H95N15O18S", 0, 1e-4);
+  peaks.AddIon(pattern, 2, 1000.0);
+  const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
+  EXPECT_EQ(result.Size(), 1u);
+}
+
+TEST(KIRN2, TheAreaCoversAllIsotopes) {
+  ElectrosprayPeaks peaks;
+  peaks.AddIon(PeptidePattern(20000.0, 0), 20, 500.0);
+  double area = 0.0;
+  for (const tagPeakFinderResult& peak : peaks.list->GetResultRef()) area += peak.m_dArea;
+  const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
+  ASSERT_EQ(result.Size(), 1u);
+  EXPECT_NEAR(result.GetResultRef()[0].AreaPattern / area, 1.0, 0.1);
 }
 
 TEST(KIRN2, WeakPeaksAtTheStartOfASegmentDoNotHideAStrongOne) {
@@ -195,6 +253,10 @@ TEST(KIRN2, RefusesWhatItCannotWorkWith) {
   EXPECT_EQ(Deisotope(list, settings).Size(), 1u);
   settings.Set_EndMass(50.0);
   Deisotope(list, settings, CQTXError::KIRN2_MZRANGE_IS_NONSENSE);
+  for (tagPeakFinderResult& peak : list->GetResultRef()) peak.Set_SNRatio(0.0);
+  Deisotope(list, SettingsFor(SevenTesla()), CQTXError::KIRN2_PEAKLIST_SN_MISSING);
+  for (tagPeakFinderResult& peak : list->GetResultRef()) peak.Set_Width(0.0);
+  Deisotope(list, SettingsFor(SevenTesla()), CQTXError::KIRN2_PEAKLIST_WIDTH_MISSING);
   list->GetResultRef()[0].Unset_Width();
   Deisotope(list, settings, CQTXError::KIRN2_PEAKLIST_WIDTH_MISSING);
   for (const int limit : {-1, 267}) {

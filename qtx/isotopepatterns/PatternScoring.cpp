@@ -132,16 +132,16 @@ double FractionOfSmallPeaks(const PeakList& list, std::int64_t start, double pos
   return all > 0.0 ? small / all : 1.0;
 }
 
-// The peaks from `first` on that stand at the isotopes of a pattern. Returns their mean width.
+// The peaks that stand at the isotopes of a pattern. Returns their mean width.
 double CollectAnalyzedPeaks(const PeakList& list, const double* area, const double* width,
-                            std::int64_t first, Values patternMZ, Values pattern, double tolerance,
+                            Values patternMZ, Values pattern, double tolerance,
                             CIsotopePatternAttributes& matched) {
   std::vector<double> masses, intensities, areas;
   for (auto* values : {&masses, &intensities, &areas}) values->reserve(pattern.size());
   WeightedSpread widths;
   for (std::size_t k = 0; k < pattern.size(); ++k) {
     if (pattern[k] == 0.0) continue;
-    const std::int64_t i = NearestPeak(list.mz, first, patternMZ[k], tolerance);
+    const std::int64_t i = NearestPeak(list.mz, 0, patternMZ[k], tolerance);
     masses.push_back(i < 0 ? patternMZ[k] : list.mz[i]);
     const double height = intensities.emplace_back(i < 0 ? 0.0 : list.intensity[i]);
     areas.push_back(area && height != 0.0 ? area[i] * pattern[k] / height : 0.0);
@@ -285,6 +285,7 @@ Code Scoring::FOMMatch(const double* mz, const double* intensity, const double* 
       double fom, fomVar, scale, ratio, scaleLS, correction, stdDev, fraction;
     } trial{};
     const double shift = mz[peak] - mz[anchor];
+    if (std::abs(std::remainder(shift, spacing)) > tolerance) continue;
     Place(patternMZ, shift);
     FOMSingleMatch(mz, intensity, initialIntensity, mzLow, mzHigh, first, end, peaks, m_placed,
                    patternIntensity, m_rank, tolerance, noise, trial.fom, trial.fomVar, trial.scale,
@@ -304,8 +305,8 @@ Code Scoring::FOMMatch(const double* mz, const double* intensity, const double* 
 
   shiftPattern = bestShift + mzCorrection;
   Place(patternMZ, shiftPattern);
-  meanWidth = CollectAnalyzedPeaks({{mz, high + std::size_t{1}}, intensity, initialIntensity}, area,
-                                   width, low, m_placed, patternIntensity, tolerance, matched);
+  meanWidth = CollectAnalyzedPeaks({{mz, peaks}, intensity, initialIntensity}, area, width,
+                                   m_placed, patternIntensity, tolerance, matched);
   return SCORING_OK;
 }
 

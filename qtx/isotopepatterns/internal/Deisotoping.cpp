@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnKind.h"
 
@@ -71,6 +72,26 @@ void GatherCompounds(const P& parameter, const CCalibrator& original, CKirnResul
     result.SetNewCalibrator(calibrator);
 }
 
+// Whether a pattern is what the subtraction of another of its charge has left. Carbon and sulfur
+// vary from one compound to the next, by up to a twentieth of the two isotopes before.
+bool IsRemainder(const CInternalResults& candidate, const CInternalResults& subtracted) {
+  constexpr double kShare = 0.05;
+  const std::vector<double>& masses = subtracted.m_PatternAttributes.Get_Masses();
+  const std::vector<double>& heights = subtracted.m_PatternAttributes.Get_Intensities();
+  const std::vector<double>& own = candidate.m_PatternAttributes.Get_Intensities();
+  if (masses.empty() || heights.empty() || own.empty()) return false;
+  const double spacing = kPeptideIsotopeDistance / std::max(candidate.m_nCharge, 1u);
+  const double isotopes = (candidate.m_dMZ - masses[0]) / spacing;
+  const int isotope = RoundedIndex(isotopes);
+  const double scatter = CInternalParameters::kIsotopeScatterPPM * 1e-6 * candidate.m_dMZ;
+  if (std::abs(isotopes - isotope) * spacing > std::max(0.5 * candidate.m_dWidth, scatter))
+    return false;
+  double before = 0.0;
+  for (int k = std::max(isotope - 2, 0); k < isotope && k < std::ssize(heights); ++k)
+    before = std::max(before, heights[k]);
+  return std::ranges::max(own) < kShare * before;
+}
+
 }  // namespace
 
 Engine::E_ERRORCODES Engine::Detect(double* x, double* y, unsigned int n, PeakList& peakList,
@@ -132,19 +153,21 @@ void Engine::ForgetRecords() {
 }
 
 bool Engine::CheckNewPattern(const CInternalResults& candidate) const {
-  constexpr double kSameMZ = 0.01;
-  constexpr double kSatelliteReach = 0.3, kSatelliteTolerance = 0.2, kSatelliteShare = 0.15;
-  const double z = candidate.m_nCharge;
-  const auto end = m_recordsByMZ.upper_bound(candidate.m_dMZ + kSatelliteReach);
-  for (auto it = m_recordsByMZ.lower_bound(candidate.m_dMZ - kSatelliteReach); it != end; ++it) {
+  constexpr double kSatelliteTolerance = 0.2, kSatelliteShare = 0.15, kMostIsotopes = 10.5;
+  const double sameMZ = 0.5 * candidate.m_dWidth, satelliteReach = 5.0 * candidate.m_dWidth;
+  const double z = std::max(candidate.m_nCharge, 1u);
+  const auto end = m_recordsByMZ.upper_bound(candidate.m_dMZ + satelliteReach);
+  for (auto it =
+           m_recordsByMZ.lower_bound(candidate.m_dMZ - std::max(satelliteReach, kMostIsotopes / z));
+       it != end; ++it) {
     const CInternalResults& record = m_vInternalResults[it->second];
     if (record.m_nCharge != candidate.m_nCharge) continue;
     const double distance = candidate.m_dMZ - record.m_dMZ;
-    if (std::abs(distance) < kSameMZ) return false;
+    if (std::abs(distance) < sameMZ || IsRemainder(candidate, record)) return false;
 
     // Truncation keeps records that lie whole isotopes above the candidate out of this.
     const double offIsotope = distance * z - std::trunc(distance * z + 0.5);
-    if (m_InternalParameters.m_bSuppressSatellites && distance < kSatelliteReach &&
+    if (m_InternalParameters.m_bSuppressSatellites && distance < satelliteReach &&
         std::abs(offIsotope) < kSatelliteTolerance / z &&
         kSatelliteShare * record.m_dSNRatio > candidate.m_dSNRatio) {
       return false;

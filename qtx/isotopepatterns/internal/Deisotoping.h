@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <boost/shared_ptr.hpp>
 #include <map>
 #include <vector>
@@ -14,6 +15,15 @@ namespace ZELM::QTX {
 // How the deisotoping works on the data of an instrument; as it stands, on those of an unknown one.
 class CInternalParameters {
  public:
+  // The distances of isotopes differ by so much from one compound to the next, above all with
+  // sulfur. Peaks more exact than that still need the room.
+  static constexpr double kIsotopeScatterPPM = 5.0;
+
+  // How far a peak may lie from an isotope, in m/z.
+  double ToleranceAt(double mz) const {
+    return std::max(m_dMassPrecisionPPM * 1e-6 * mz, m_dMassPrecisionDa);
+  }
+
   // A segment reaches so far around its seed, in m/z; a pattern is moved by so many isotopes.
   double m_dSegmentWidthBelow = 0.625, m_dSegmentWidthAbove = 1.25;
   double m_dPatternSpacingsBelow = 2.5, m_dPatternSpacingsAbove = 2.5;
@@ -26,7 +36,7 @@ class CInternalParameters {
   double m_dMaxDeviationFactor = 1.5;
   // The figure of merit that a pattern needs: with the charge of the map, and in the scan of
   // charges.
-  double m_dMinFOMPeaks = 2.0, m_dMinFOMFit = 2.0;
+  double m_dMinFOMPeaks = 8.0, m_dMinFOMFit = 8.0;
   // A peak of which less is left counts as explained.
   double m_dResidualIntensityFraction = 0.2;
   // Drops weak patterns right beside strong ones: the side peaks of a Fourier transform.
@@ -120,7 +130,8 @@ class CDeisotoping<double, double> {
   class SegmentSearch;
 
   void ForgetRecords();
-  // Whether the candidate is neither a repetition nor a satellite of an earlier record.
+  // Whether the candidate is neither a repetition nor a satellite of an earlier record, nor what
+  // the subtraction of one has left.
   bool CheckNewPattern(const CInternalResults& candidate) const;
 
   CBuildingBlockIsotopePatternGenerator<double, double> m_PatternGenerator;

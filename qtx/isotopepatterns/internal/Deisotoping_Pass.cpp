@@ -9,6 +9,7 @@
 #include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/isotopepatterns/PatternCorrection.h"
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
+#include "qtx/isotopepatterns/internal/PeakSearch.h"
 
 namespace ZELM::QTX {
 
@@ -22,7 +23,8 @@ using P = CKirn2Parameter;
 
 constexpr double kLeastSNRatio = 1.5;  // of a seed
 
-// Sorts the peaks, and leaves out those whose numbers mean nothing.
+// Sorts the peaks, and leaves out those whose numbers mean nothing. A column of zeros is missing:
+// many exports of centroids have one.
 Engine::E_ERRORCODES ReadColumns(const CBasePeakFinderResult& list, PeakColumns& peaks) {
   constexpr auto kOK = CQTXError::QTX_OK;
   if (list.Get_XValues(peaks.mz) != kOK || list.Get_Intensities(peaks.intensity) != kOK ||
@@ -33,6 +35,9 @@ Engine::E_ERRORCODES ReadColumns(const CBasePeakFinderResult& list, PeakColumns&
   if (peaks.intensity.size() != peaks.Size()) return Engine::INTENSITIES_MISSING;
   if (peaks.width.size() != peaks.Size()) return Engine::WIDTHS_MISSING;
   if (peaks.snRatio.size() != peaks.Size()) return Engine::SNRATIOS_MISSING;
+  const auto isPositive = [](double value) { return value > 0.0; };
+  if (std::ranges::none_of(peaks.width, isPositive)) return Engine::WIDTHS_MISSING;
+  if (std::ranges::none_of(peaks.snRatio, isPositive)) return Engine::SNRATIOS_MISSING;
   if (list.Get_Areas(peaks.area) != kOK || peaks.area.size() != peaks.Size()) peaks.area.clear();
 
   std::vector<unsigned int> rows = SortedRows(peaks.mz, SortDirection::kAscending);
@@ -88,8 +93,7 @@ class Engine::Pass {
         m_profile(profile),
         m_endMass(endMass),
         m_leastIntensity(0.5 * SettingOr(parameter, &P::Get_MinimumIntensity, 0.0)),
-        m_isDropped(m_peaks.Size()),
-        m_wasSpared(m_peaks.Size()) {}
+        m_turns(m_peaks.Size()) {}
 
   void Run(double startMass) {
     m_engine.m_MassMap.clear();
@@ -113,7 +117,6 @@ class Engine::Pass {
         DropSeed();
         continue;
       }
-      m_lastSeed = {key, m_peaks.mz[seed]};
       Examine(segment);
       if (m_engine.m_nUsefulResults >= wanted ||
           (request != nullptr && !request->ContinueCalculation()))
@@ -127,19 +130,17 @@ class Engine::Pass {
                                                : m_settings.m_dMassPrecisionDa;
   }
 
-  // Simulated lists may show no deviation at all, and nothing would match within that.
   void RefinePrecision() {
     constexpr unsigned int kHighestCharge = 4;
-    constexpr double kLeastPPM = 0.01;
+    constexpr double kLeastPPM = CInternalParameters::kIsotopeScatterPPM;
     const bool isRelative = m_settings.m_bMassPrecisionRelative;
     double estimate = 0.0;
     const auto code = m_chains.EstimateMZDeviationVar2(
         m_peaks.mz.data(), m_peaks.intensity.data(), m_peaks.snRatio.data(), 0,
         static_cast<int>(m_peaks.Size()) - 1, isRelative, kHighestCharge, estimate);
     const double least = isRelative ? kLeastPPM : kLeastPPM * 1e-6 * m_peaks.mz.back();
-    if (code == m_chains.CHAINS_OK && least <= estimate &&
-        estimate < m_settings.m_dMaxDeviationFactor * Precision())
-      Precision() = estimate;
+    if (code == m_chains.CHAINS_OK && estimate < m_settings.m_dMaxDeviationFactor * Precision())
+      Precision() = std::max(estimate, std::min(least, Precision()));
   }
 
   void SuppressChemicalNoise() {
@@ -152,31 +153,10 @@ class Engine::Pass {
 
   void DropSeed() { m_PeakMap.erase(std::prev(m_PeakMap.end())); }
 
-  // They leave the map when their turn comes.
-  void DropNeighbourhood(unsigned int seed) {
-    constexpr double kReach = 0.2;
-    const auto mz = m_peaks.mz.begin();
-    std::fill(m_isDropped.begin() + (std::ranges::lower_bound(m_peaks.mz, mz[seed] - kReach) - mz),
-              m_isDropped.begin() + (std::ranges::upper_bound(m_peaks.mz, mz[seed] + kReach) - mz),
-              true);
-  }
-
-  // A seed that keeps coming back without a result takes its neighbourhood with it.
-  bool IsOpen(double key, unsigned int seed) {
-    constexpr int kMostRepetitions = 3;
-    if (m_isDropped[seed] || key / m_peaks.noise[seed] < kLeastSNRatio || key < m_leastIntensity)
-      return false;
-    if (m_wasUseful) {
-      m_repetitions = 0;
-    } else if (m_lastSeed == std::pair(key, m_peaks.mz[seed]) &&
-               ++m_repetitions >= kMostRepetitions) {
-      m_repetitions = 0;
-      m_lastSeed = {};
-      DropNeighbourhood(seed);
-      return false;
-    }
-    return m_settings.m_dResidualIntensityFraction * m_peaks.initialIntensity[seed] <=
-           m_peaks.intensity[seed];
+  bool IsOpen(double key, unsigned int seed) const {
+    return key / m_peaks.noise[seed] >= kLeastSNRatio && key >= m_leastIntensity &&
+           m_settings.m_dResidualIntensityFraction * m_peaks.initialIntensity[seed] <=
+               m_peaks.intensity[seed];
   }
 
   // Near the end of the range the segment moves down.
@@ -196,42 +176,40 @@ class Engine::Pass {
     return SegmentHasRelevantSignals(m_peaks, segment, kVisible, kClear);
   }
 
-  // A pattern is subtracted also when it is not good enough for the result. A segment that fails
-  // costs its seed and no more.
+  // A segment that fails costs its seed and no more. The best fit may be that of a neighbour: its
+  // pattern is subtracted, and the seed gets another turn.
   void Examine(const PeakSegment& segment) {
-    bool isStored = false;
-    m_engine.Do_SegmentDeisotoping(m_calibrator, m_peaks, segment, m_parameter, m_wasUseful,
-                                   isStored);
+    constexpr int kMostTurns = 10;
+    bool isUseful = false, isStored = false;
+    m_engine.Do_SegmentDeisotoping(m_calibrator, m_peaks, segment, m_parameter, isUseful, isStored);
     if (!isStored) return DropSeed();
 
-    const double heightOfSeed = m_peaks.intensity[segment.seed];
+    const unsigned int seed = segment.seed;
+    const double height = m_peaks.intensity[seed];
     const CInternalResults& record = m_engine.m_vInternalResults.back();
+    const bool fits = record.m_dFOM > m_settings.m_dMinFOMFit;
+    if (fits) Subtract(record, segment);
+    if (!fits || m_peaks.intensity[seed] != height || ++m_turns[seed] == kMostTurns)
+      m_peaks.intensity[seed] = m_peaks.snRatio[seed] = 0.0;
+  }
+
+  // Also a pattern that is not good enough for the result.
+  void Subtract(const CInternalResults& record, const PeakSegment& segment) {
     const std::vector<double>& masses = record.m_PatternAttributes.Get_Masses();
     const std::vector<double>& intensities = record.m_PatternAttributes.Get_Intensities();
-    if (masses.empty() || intensities.empty()) {
-      DropNeighbourhood(segment.seed);
-    } else {
-      if (!m_profile.empty()) {
-        Correction().CorrectProfil(m_profile.data(), 0,
-                                   static_cast<unsigned int>(m_profile.size() - 1), m_calibrator,
-                                   masses, intensities, Correction::SCALE_FLANKS);
-      }
-      const auto widths = m_peaks.width.begin();
-      const double width = std::accumulate(widths + segment.first, widths + segment.last + 1, 0.0) /
-                           (segment.last + 1 - segment.first);
-      Correction().CorrectPeaks(&m_PeakMap, m_peaks.mz.data(), m_peaks.intensity.data(),
-                                m_peaks.Areas(), m_peaks.snRatio.data(), 0, m_peaks.Size() - 1,
-                                segment.seed, masses, intensities, width, record.m_dMZCorrection);
+    if (!m_profile.empty()) {
+      Correction().CorrectProfil(m_profile.data(), 0,
+                                 static_cast<unsigned int>(m_profile.size() - 1), m_calibrator,
+                                 masses, intensities, Correction::SCALE_FLANKS);
     }
-
-    // The best fit may be that of a neighbour. The seed then gets one more turn for its own
-    // pattern.
-    if (m_wasUseful && m_peaks.intensity[segment.seed] == heightOfSeed &&
-        !m_wasSpared[segment.seed]) {
-      m_wasSpared[segment.seed] = true;
-    } else {
-      m_peaks.intensity[segment.seed] = m_peaks.snRatio[segment.seed] = 0.0;
-    }
+    const auto widths = m_peaks.width.begin();
+    const double width = std::accumulate(widths + segment.first, widths + segment.last + 1, 0.0) /
+                         (segment.last + 1 - segment.first);
+    const double tolerance = std::max(
+        width, ToleranceAtCharge(m_settings.ToleranceAt(segment.mzStart), record.m_nCharge));
+    Correction().CorrectPeaks(&m_PeakMap, m_peaks.mz.data(), m_peaks.intensity.data(),
+                              m_peaks.Areas(), m_peaks.snRatio.data(), 0, m_peaks.Size() - 1,
+                              segment.seed, masses, intensities, tolerance, record.m_dMZCorrection);
   }
 
   Engine& m_engine;
@@ -245,10 +223,7 @@ class Engine::Pass {
   double m_leastIntensity;
 
   Correction::PeakMap m_PeakMap;
-  std::vector<bool> m_isDropped, m_wasSpared;
-  std::pair<double, double> m_lastSeed;  // its key and its m/z
-  bool m_wasUseful = false;
-  int m_repetitions = 0;
+  std::vector<int> m_turns;  // that a peak had as a seed
 };
 
 Engine::E_ERRORCODES Engine::Do_IterativeDeisotopingLargestPeaksFirst(double* pX, double* pY,

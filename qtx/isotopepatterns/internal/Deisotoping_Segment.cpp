@@ -58,8 +58,7 @@ class Engine::SegmentSearch {
         m_segment(segment),
         m_parameter(parameter),
         m_record(record),
-        m_tolerance(std::max(m_settings.m_dMassPrecisionPPM * segment.mzStart * 1e-6,
-                             m_settings.m_dMassPrecisionDa)) {}
+        m_tolerance(m_settings.ToleranceAt(segment.mzStart)) {}
 
   // Where two high charges compete, the peaks next to the seed decide.
   bool FindCharges() {
