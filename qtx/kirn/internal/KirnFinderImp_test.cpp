@@ -109,6 +109,17 @@ TEST(KirnFinder, TOFSearchesBelieveAChargeThatAnotherChargeStateConfirms) {
   }
 }
 
+TEST(KirnFinder, NarrowPatternsOfAnyChargeAreFoundAlone) {
+  for (const Ion& ion :
+       {Ion{816.4538, 2, 4400.0}, Ion{700.39, 3, 1000.0}, Ion{940.512, 5, 2000.0}}) {
+    PeptideSpectrum spectrum(ion.mz - 12.0, ion.mz + 18.0, 0.0025);
+    spectrum.Add(ion, ion.mz / 60000.0);
+    CKirnParameter settings = SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_HIGH_CHARGES);
+    settings.Set_ChargeLimit(6);
+    ExpectIons(Annotate(spectrum, settings), spectrum.ions, 0.001);
+  }
+}
+
 TEST(KirnFinder, NarrowPatternsComeBackOnceAndWithinATenthOfAPpm) {
   for (const double mz : {2500.2, 3800.9, 4200.1, 6000.0}) {
     PeptideSpectrum spectrum(mz - 10.0, mz + 20.0, 0.02 / 6.0);

@@ -1,6 +1,7 @@
 #include "qtx/kirn/internal/KirnP_PeakFit.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
@@ -184,18 +185,32 @@ int CKirnP_PeakFit::Do_PeakFit(CKirnFinderImp* finder) {
   CKirnInputData& data = *finder->InputData;
   if (data.patterns.empty()) return CQTXError::QTX_OK;
   SetWidthRules(finder->m_runSettings.kind, data);
-
-  m_fits.resize(data.patterns.size());
-  for (int i = 0; i < std::ssize(m_fits); ++i) {
-    data.iActualWorkingPattern = i;
-    const int error = m_MrqKirn.KirnPattern(&data, &m_fits[i]);
-    if (error != CQTXError::QTX_OK) return error;
-  }
+  if (const int error = FitPatterns(data); error != CQTXError::QTX_OK) return error;
   data.iActualWorkingPattern = ChooseFit(*finder);
   finder->m_bestFit = m_fits[data.iActualWorkingPattern];
   data.patterns.front() = data.WorkingPattern();
   RecordWriter(*finder).Write();
   return data.m_pCalibrator->GetCalibrationError();
+}
+
+// A charge whose pattern cannot be fitted is out of the question, and says nothing of the others.
+int CKirnP_PeakFit::FitPatterns(CKirnInputData& data) {
+  int firstError = CQTXError::QTX_OK;
+  std::size_t fitted = 0;
+  m_fits.resize(data.patterns.size());
+  for (std::size_t i = 0; i < data.patterns.size(); ++i) {
+    data.iActualWorkingPattern = static_cast<int>(i);
+    const int error = m_MrqKirn.KirnPattern(&data, &m_fits[fitted]);
+    if (error == CQTXError::QTX_OK) {
+      if (fitted != i) data.patterns[fitted] = std::move(data.patterns[i]);
+      ++fitted;
+    } else if (firstError == CQTXError::QTX_OK) {
+      firstError = error;
+    }
+  }
+  data.patterns.resize(fitted);
+  m_fits.resize(fitted);
+  return fitted > 0 ? CQTXError::QTX_OK : firstError;
 }
 
 int CKirnP_PeakFit::ChooseFit(CKirnFinderImp& finder) const {

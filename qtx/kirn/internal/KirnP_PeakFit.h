@@ -14,10 +14,11 @@ class CKirnP_PeakFit : public CKirnImpParameter {
   CKirnP_PeakFit() : CKirnImpParameter(4) {}
   E_PARAMETER_CLASSES GetClassID() const override { return KIRN_PEAK_FIT_STEP; }
 
-  // Ends with the code of the first fit that fails.
+  // The code is that of the first fit that fails, when no other succeeds.
   int Do_PeakFit(CKirnFinderImp* finder) override;
 
  private:
+  int FitPatterns(CKirnInputData& data);
   int ChooseFit(CKirnFinderImp& finder) const;
 
   CMrqKirn m_MrqKirn;
