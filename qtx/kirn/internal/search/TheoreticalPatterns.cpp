@@ -28,16 +28,6 @@ double MeasureIsotopeDistance(const KirnPeakList& peaks, int i, double greatest)
   return isPlausible(mean) ? mean : kUsual;
 }
 
-// The polynomials put isotopes almost 1 Da apart, 2.5 mDa less than peptides have them. Under
-// narrow peaks such a pattern misses its last isotopes, which then return as patterns of their own.
-void SpaceForNarrowPeaks(double peakWidth, tagKirnPattern& pattern) {
-  constexpr double kNarrow = 0.05, kMeanDistance = 1.0028;  // in Da
-  if (!(peakWidth * pattern.charge < kNarrow)) return;
-  std::vector<double>& masses = pattern.massesTheory;
-  for (std::size_t k = 1; k < masses.size(); ++k)
-    masses[k] = masses[0] + k * kMeanDistance / pattern.charge;
-}
-
 }  // namespace
 
 int TheoreticalPatterns::SetBuildingBlock(const boost::shared_ptr<CPerioTab>& table,
@@ -70,8 +60,6 @@ int TheoreticalPatterns::CalcIsotopicPattern(CKirnInputData& data, const KirnSet
   for (tagKirnPattern& pattern : data.patterns) {
     if (m_bUsePeptideBldBlock && pattern.charge * mz < kEndOfPolynomials) {
       FromPolynomials(mz, pattern);
-      if (!settings.kind.IsFragmentSpectrum())
-        SpaceForNarrowPeaks(data.peaks[data.peakIndexFirstOfSeries].width, pattern);
     } else {
       FromFormula(mz, pattern);
     }
