@@ -40,7 +40,7 @@ bool CKirn2Parameter::Set_Defaults() {
   m_own.chargeLimit.SetDefault(kind.chargeLimit);
   m_own.chargeThreshold.SetDefault(kind.reportsChargeOneOnly ? 1 : m_own.chargeLimit.Value());
   m_own.chargeCarrierMass.SetDefault(kDefaultChargeCarrierMass);
-  m_own.isoDistLevel.SetDefault(kind.isoDistLevel);
+  m_own.isoDistLevel.SetDefault(CKirnParameter::kDefaultIsoDistLevel);
 
   std::vector<std::string>& formulas = m_own.buildingBlockStrings.SetInPlace();
   if (formulas.empty()) formulas.push_back(CKirnParameter::kAveragine);

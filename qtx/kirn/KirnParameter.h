@@ -40,6 +40,7 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
                                                       CParameter::KIRN_PARAMETER> {
  public:
   static constexpr const char* kAveragine = "C 4.9384 N 1.3577 O 1.4773 S 0.0417 H 7.7583";
+  static constexpr double kDefaultIsoDistLevel = 0.01;
   static constexpr double kDefaultChargeCarrierMass = 1.0078250321;
   static constexpr double kDefaultThreshSN = 3.0;
   static constexpr double kLeastThreshSN = 1.5;  // lower thresholds are raised to it

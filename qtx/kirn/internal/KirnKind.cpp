@@ -36,13 +36,11 @@ constexpr KirnKind kIonTrap = {.candidates = Candidates::kIonTrap,
                                .fitModel = FIT_ION_TRAP,
                                .significance = SIGNIFICANCE_STRICT,
                                .instrumentMode = INSTRUMENT_ION_TRAP,
-                               .chargeLimit = 4,
-                               .isoDistLevel = 0.05};
+                               .chargeLimit = 4};
 constexpr KirnKind kIonTrapOfLowCharges = {.candidates = Candidates::kIonTrap,
                                            .fitModel = FIT_ION_TRAP,
                                            .instrumentMode = INSTRUMENT_ION_TRAP,
-                                           .addsLabelledPartners = true,
-                                           .isoDistLevel = 0.05};
+                                           .addsLabelledPartners = true};
 constexpr KirnKind kTOFOfHighCharges = {.candidates = Candidates::kHighCharges,
                                         .search = Search::kScoring,
                                         .choice = Choice::kByMass,

@@ -42,7 +42,6 @@ struct KirnKind {
   // Defaults.
   int chargeLimit = 2;
   bool reportsChargeOneOnly = false;
-  double isoDistLevel = 0.01;
   double maxIsotopeDistance = 1.4;
 };
 

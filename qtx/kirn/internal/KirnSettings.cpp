@@ -53,13 +53,11 @@ KirnSettings::KirnSettings(const P& p, const CCalibrator& calibrator)
   flatness = SettingOr(p, &P::Get_FlatnessBaseline, P::kDefaultFlatnessBaseline);
   analyticalNoise = IfSet(p, &P::Get_HalvornAnalyticalNoise);
   electronicNoise = IfSet(p, &P::Get_HalvornElectronicNoise);
-  if (kind.IsIonTrap() && !analyticalNoise && !electronicNoise)
-    analyticalNoise = P::kDefaultIonTrapNoise;
 
   const std::vector<std::string> formulas = SettingOr(p, &P::Get_BuildingBlockStrings, {});
   blockFormula = formulas.empty() ? P::kAveragine : formulas[0];
   additionalFormula = formulas.size() > 1 ? formulas[1] : "";
-  isoDistLevel = SettingOr(p, &P::Get_IsoDistLevel, kind.isoDistLevel);
+  isoDistLevel = SettingOr(p, &P::Get_IsoDistLevel, P::kDefaultIsoDistLevel);
   maxIsotopeDistance = SettingOr(p, &P::Get_MaxIsotopeDistancePSDVAUL, kind.maxIsotopeDistance);
   chargeLimit = std::abs(std::clamp(SettingOr(p, &P::Get_ChargeLimit, kind.chargeLimit),
                                     -kHighestCharge, kHighestCharge));
