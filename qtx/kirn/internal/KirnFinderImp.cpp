@@ -9,6 +9,7 @@
 #include "qtx/filters/FilterBase.h"
 #include "qtx/foundation/internal/Guarded.h"
 #include "qtx/kirn/internal/PatternDelivery.h"
+#include "qtx/noise/internal/IonCountNoise.h"
 
 namespace ZELM::QTX {
 
@@ -164,6 +165,11 @@ int CKirnFinderImp::PrepareRun(const CCalibrator& calibrator) {
     return CQTXError::KIRN_STARTMASS_TOOHIGH;
   m_runSettings.endMass =
       std::min({m_runSettings.endMass, m_calibrator.IndexToMass(last), KirnSettings::kHighestMass});
+
+  if (m_runSettings.kind.IsIonTrap() && !m_runSettings.analyticalNoise &&
+      !m_runSettings.electronicNoise) {
+    m_runSettings.analyticalNoise = IonCountNoise(*m_pYValues);
+  }
 
   boost::shared_ptr<CPerioTab> table;
   m_parameter.Get_PerioTab(table);

@@ -63,7 +63,7 @@ int CKirnP_AbInitioBaseline::ByTopHat(CKirnFinderImp& finder) {
     topHat.Set_InstrumentMode(settings.kind.instrumentMode);
   if (settings.kind.IsIonTrap()) {
     topHat.Set_MinimalNoise(
-        std::max(settings.analyticalNoise.value_or(1.0), settings.electronicNoise.value_or(1.0)));
+        std::max(settings.analyticalNoise.value_or(0.0), settings.electronicNoise.value_or(0.0)));
   }
   return Evaluate(finder, CFilterBase::TOP_HAT_BASELINE, topHat);
 }
