@@ -131,20 +131,20 @@ int CHalvornGaussPatternV2::Evaluate(tagPatternEval* evaluation) {
 
   curve.SetAmplitude(curve.AgainstData().Amplitude());
   for (int parameter = 0; parameter < 3; ++parameter) {
+    const double step = parameter == 1 ? kStep * sigma : kStep;
     AmplitudeSolver solver;
     for (int j = 0; j < curve.Size(); ++j)
       solver.Add(curve.slopes[3 * j + parameter], curve.intensities[j]);
     const double amplitude = solver.Amplitude();
     for (int j = 0; j < curve.Size(); ++j) {
       double& slope = curve.slopes[3 * j + parameter];
-      slope = (amplitude * slope - curve.values[j]) * (1.0 / kStep);
+      slope = (amplitude * slope - curve.values[j]) / step;
     }
   }
   return curve.Size();
 }
 
 int CExpModGaussPatternV3::Evaluate(tagPatternEval* evaluation) {
-  constexpr double kShortestTail = 0.01;  // in sigma
   Curve<3> curve(m_segment, *evaluation);
   const double sigma = curve.parameters[1];
   const TailedGaussian shape{sigma, std::max(curve.parameters[2], kShortestTail * sigma)};

@@ -45,9 +45,8 @@ class GaussPattern : public testing::Test {
                (solvesAgain ? 1.0 : here.parameters[count + 1] / e.parameters[count + 1]);
       };
       for (int i = 0; i < 80; ++i) {
-        const double unit = solvesAgain && j == 1 ? at[1] : 1.0;
-        ASSERT_NEAR(here.slopes[count * i + j],
-                    unit * (value(high, i) - value(low, i)) / (2 * kStep), tolerance)
+        ASSERT_NEAR(here.slopes[count * i + j], (value(high, i) - value(low, i)) / (2 * kStep),
+                    tolerance)
             << j << ' ' << i;
       }
     }
