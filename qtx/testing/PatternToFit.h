@@ -41,7 +41,7 @@ struct PatternToFit {
     std::normal_distribution<double> normal(0.0, noise);
     for (std::size_t i = 0; i < clean.size(); ++i)
       data.m_intensitiesResidual[i] = clean[i] + normal(random);
-    data.m_dNoiseAtClick = noise;
+    data.m_dNoiseAtClick = data.m_dScatter = noise;
   }
 
   CCalibrator calibrator = Linear(kFirstMass, kStep);

@@ -39,7 +39,8 @@ struct tagKirnPatternFit {
   double sigma = 0.0, sdSigma = 0.0;
   double baselineOffset = 0.0;
   double chi2 = 0.0;  // for each point
-  double positionEMG = 0.0, sdPositionEMG = 0.0;
+  double positionEMG = 0.0, sdPositionEMG = 0.0;  // the centre, which lies below the maximum
+  double sdMaximumEMG = 0.0, sdWidthEMG = 0.0;    // of the maximum and of the width at half height
   double amplitudeEMG = 0.0;
   double sigmaEMG = 0.0, sdSigmaEMG = 0.0;
   double tauEMG = 0.0, sdTauEMG = 0.0;  // 0 without a fit of the tail
@@ -96,6 +97,7 @@ class CKirnInputData {
   int peakIndexFirstOfSeries = 0;
   int clickIndex = 0;
   double m_dNoiseAtClick = 0.0;
+  double m_dScatter = 0.0;  // the standard deviation of a data point around the candidate
   double ACSNRatio = 0.0;  // the signal-to-noise ratio of that peak
   double m_dIsotopeDistance = kNominalIsotopeDistance;
   std::vector<tagKirnPattern> patterns;  // one for each charge in question

@@ -6,6 +6,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/kirn/internal/fit/ChargeChoice.h"
+#include "qtx/numerics/MedianNoiseEstimator.h"
 #include "qtx/numerics/SpectrumFunction.h"
 #include "qtx/numerics/internal/RoundedGaussian.h"
 
@@ -25,6 +26,20 @@ void SetWidthRules(const KirnKind& kind, CKirnInputData& data) {
   data.m_bBoundSigma = kind.expectedWidth > 0.0;
   data.m_bBoundSigmaVariant = kind.search == KirnKind::Search::kVAUL;
   data.m_dSigmaBoundFactor = kind.expectedWidth;
+}
+
+// The finder's noise is a level that noise seldom exceeds. How far a fit may be off depends on the
+// standard deviation of a point instead, of which the quiet stretches around the candidate tell.
+// Where all of them are cut to 0, the level has to do.
+double ScatterAround(int point, const CKirnInputData& data) {
+  constexpr int kReach = 2000;
+  const int begin = std::clamp(point - kReach, 0, data.n_data_points);
+  const int end = std::clamp(point + kReach, begin, data.n_data_points);
+  const std::vector<double> around(data.m_intensitiesData.begin() + begin,
+                                   data.m_intensitiesData.begin() + end);
+  double median = 0.0, scatter = 0.0;
+  CMedianNoiseEstimator().MedianNoiseEst(around, end - begin, median, scatter);
+  return scatter > 0.0 ? scatter : data.m_dNoiseAtClick;
 }
 
 // Fills the record of the finder from its best fit and its first pattern.
@@ -63,11 +78,11 @@ class RecordWriter {
 
   void WriteGaussian() {
     // Where a weak pattern's first peak lies far above its group, the group is not to be believed.
-    constexpr double kWeak = 1e6, kFarAbove = 0.15;
+    constexpr double kWeak = 1e4, kFarAbove = 0.15;
     double position = m_fit.position;
     if (m_finder.m_runSettings.kind.choice == KirnKind::Choice::kByShift) {
       m_record.Set_MzShift(m_fit.mzShift);
-      if (m_fit.amplitude < kWeak && m_fit.mzShift > kFarAbove)
+      if (m_fit.amplitude < kWeak * m_fit.noise && m_fit.mzShift > kFarAbove)
         position = m_calibrator.MassToDIndex(m_fit.massM1);
     }
     WritePosition(position);
@@ -117,7 +132,6 @@ class RecordWriter {
     m_record.Set_IndexIsoEMG(m_record.IndexIso);
     m_record.Set_MassMIsoEMG(centre);
     m_record.Set_VarMassMIsoEMG(InMass(centre, m_fit.sdPositionEMG));
-    m_record.Set_VarMassMIso(m_record.VarMassMIsoEMG);
     m_record.Set_SigmaEMG(InMass(centre, m_fit.sigmaEMG));
     m_record.Set_VarSigmaEMG(InMass(centre, m_fit.sdSigmaEMG));
     m_record.Set_VarTauEMG(InMass(centre, m_fit.sdTauEMG));
@@ -139,10 +153,10 @@ class RecordWriter {
       m_record.Set_Width(width);
       m_record.Set_Sigma(width * kRoundedSigmaOfWidth);
       m_record.Set_Resolution(top / width);
+      m_record.Set_VarMassMIso(InMass(top, m_fit.sdMaximumEMG));
+      m_record.Set_VarSigma(kRoundedSigmaOfWidth * InMass(top, m_fit.sdWidthEMG));
     }
     m_record.Set_MassMIso(m_record.m_dMass);
-    // For tailed peaks this tells how their width compares with that of the Gaussian fit.
-    m_record.Set_VarSigma(m_record.Sigma / InMass(m_record.m_dMass, m_fit.sigma));
   }
 
   void WritePeaks() {
@@ -185,6 +199,7 @@ int CKirnP_PeakFit::Do_PeakFit(CKirnFinderImp* finder) {
   CKirnInputData& data = *finder->InputData;
   if (data.patterns.empty()) return CQTXError::QTX_OK;
   SetWidthRules(finder->m_runSettings.kind, data);
+  data.m_dScatter = ScatterAround(data.clickIndex, data);
   if (const int error = FitPatterns(data); error != CQTXError::QTX_OK) return error;
   data.iActualWorkingPattern = ChooseFit(*finder);
   finder->m_bestFit = m_fits[data.iActualWorkingPattern];

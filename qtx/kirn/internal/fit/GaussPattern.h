@@ -55,7 +55,7 @@ class CGaussPatternV3 : public CGaussPattern {
 // parameters are the position at which the others put the first peak, sigma, and the position of
 // the first peak itself. The amplitude is the height times sigma.
 //
-// The derivatives include the change of the amplitude, and the second is that by log(sigma).
+// The derivatives include the change of the amplitude.
 class CHalvornGaussPatternV2 : public CGaussPattern {
  public:
   using CGaussPattern::CGaussPattern;
@@ -66,9 +66,11 @@ class CHalvornGaussPatternV2 : public CGaussPattern {
 };
 
 // Exponentially modified Gaussians. The parameters are the centre of the first peak, sigma and tau,
-// which counts as sigma / 100 at least. The amplitude is the area of a peak of relative height 1.
+// which counts as a least share of sigma. The amplitude is the area of a peak of relative height 1.
 class CExpModGaussPatternV3 : public CGaussPattern {
  public:
+  static constexpr double kShortestTail = 0.01;  // in sigma
+
   using CGaussPattern::CGaussPattern;
   int Evaluate(tagPatternEval* evaluation) override;
 };

@@ -6,8 +6,10 @@
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/SpectrumFunction.h"
+#include "qtx/numerics/fits/BrentSolver.h"
 #include "qtx/numerics/internal/GaussianWidth.h"
 #include "qtx/numerics/internal/RoundedGaussian.h"
+#include "qtx/numerics/internal/TailedGaussian.h"
 
 namespace ZELM::QTX {
 
@@ -52,6 +54,44 @@ void BoundSigma(const CKirnInputData& data, double pointsPerMass, BoundedFit& fi
   sigma = most / kMost;
   fit.low = {fit.parameters[0] - pointsPerMass, kLeast * sigma};
   fit.high = {fit.parameters[0] + pointsPerMass, most};
+}
+
+// The maximum of a tailed peak of sigma 1, from the centre on, and its full width at half height.
+struct TailedPeak {
+  explicit TailedPeak(double tau) : shape{1.0, tau} {
+    top = Root(0.0, tau, [&](double u) { return shape.WithSlopesAt(u).byCentre; });
+    const double half = 0.5 * shape.At(top);
+    const auto aboveHalf = [&](double u) { return shape.At(u) - half; };
+    width = Root(top, top + 10.0 * (1.0 + tau), aboveHalf) - Root(top - 5.0, top, aboveHalf);
+  }
+
+  template <class Function>
+  static double Root(double low, double high, Function function) {
+    constexpr double kTolerance = 1e-12;
+    double root = 0.0;
+    int error = CQTXError::QTX_OK;
+    CBrentSolver().FindRoot(low, high, FunctorOf(function), kTolerance, root, error);
+    return root;
+  }
+
+  TailedGaussian shape;
+  double top, width;
+};
+
+// What is reported of a tailed peak is its maximum and its width, which are far better known than
+// centre, sigma and tau: their errors make up for each other. Both measures are sigma times a
+// function of tau over sigma. A tail that may as well be none, but never less than that, leaves the
+// maximum as well known as that of a Gaussian.
+void FindTailedDeviations(const BoundedFit& fit, double noise, tagKirnPatternFit& result) {
+  const double ratio =
+      std::max(fit.parameters[2] / fit.parameters[1], CExpModGaussPatternV3::kShortestTail);
+  const double step = 0.05 * ratio;
+  const TailedPeak peak(ratio), below(ratio - step), above(ratio + step);
+  const double topByTau = (above.top - below.top) / (2.0 * step);
+  const double widthByTau = (above.width - below.width) / (2.0 * step);
+  result.sdMaximumEMG = noise * fit.DeviationOf({1.0, peak.top - ratio * topByTau, topByTau});
+  if (result.tauEMG < result.sdTauEMG) result.sdMaximumEMG = result.sdPositionGaussian;
+  result.sdWidthEMG = noise * fit.DeviationOf({0.0, peak.width - ratio * widthByTau, widthByTau});
 }
 
 // The height of the first peak and the area of the pattern, from the curve with tails.
@@ -253,18 +293,19 @@ void CMrqKirn::TakeGaussian(const CKirnInputData& data, const BoundedFit& best,
   fit.numPoints = static_cast<int>(m_weights.size());
   fit.chi2 = best.chi2 / fit.numPoints;
   fit.sigma = fit.sigmaGaussian = found[1];
-  fit.sdSigma = fit.sdSigmaGaussian = fit.noise * std::sqrt(best.variances[1]);
+  fit.sdSigma = fit.sdSigmaGaussian = data.m_dScatter * best.DeviationOf({0.0, 1.0, 0.0});
 
   if (data.m_nFitModel == CKirnInputData::FIT_ION_TRAP) {
-    fit.position = std::lerp(found[0], found[2], 1.0 / PatternOverFirstPeak(pattern));
-    fit.sdPosition = fit.noise * std::sqrt(best.variances[2]);
+    const double shareOfFirst = 1.0 / PatternOverFirstPeak(pattern);
+    fit.position = std::lerp(found[0], found[2], shareOfFirst);
+    fit.sdPosition = data.m_dScatter * best.DeviationOf({1.0 - shareOfFirst, 0.0, shareOfFirst});
     fit.amplitude = found[4] / fit.sigma * pattern.intensitiesTheory.front();
     fit.massM1 = calibrator.DIndexToMass(found[2]);
     fit.massGroup = calibrator.DIndexToMass(found[0]);
     fit.mzShift = fit.massM1 - fit.massGroup;
   } else {
     fit.position = found[0];
-    fit.sdPosition = fit.noise * std::sqrt(best.variances[0]);
+    fit.sdPosition = data.m_dScatter * best.DeviationOf({1.0, 0.0, 0.0});
     fit.amplitude = found[3] * pattern.intensitiesTheory.front();
   }
   fit.positionGaussian = fit.position;
@@ -299,9 +340,10 @@ bool CMrqKirn::RefineWithTail(const CKirnInputData& data, tagKirnPatternFit& fit
   fit.positionEMG = tailed.parameters[0];
   fit.sigmaEMG = tailed.parameters[1];
   fit.tauEMG = tailed.parameters[2];
-  fit.sdPositionEMG = fit.noise * std::sqrt(tailed.variances[0]);
-  fit.sdSigmaEMG = fit.noise * std::sqrt(tailed.variances[1]);
-  fit.sdTauEMG = fit.noise * std::sqrt(tailed.variances[2]);
+  fit.sdPositionEMG = data.m_dScatter * tailed.DeviationOf({1.0, 0.0, 0.0});
+  fit.sdSigmaEMG = data.m_dScatter * tailed.DeviationOf({0.0, 1.0, 0.0});
+  fit.sdTauEMG = data.m_dScatter * tailed.DeviationOf({0.0, 0.0, 1.0});
+  FindTailedDeviations(tailed, data.m_dScatter, fit);
   fit.chi2EMG = tailed.chi2 / fit.numPoints;
   DrawCurve(std::move(model), tailed, fit);
   MeasureTailedPeaks(data, fit);

@@ -79,9 +79,8 @@ constexpr Rules kIonTrapRules = {.bounds = Bounds::kSoft,
                                  .countOfEveryIteration = 1,
                                  .countAtEnd = 10};
 
-// A gain is negligible when it is small both in squared counts and as a share of the chi-square.
-// The share keeps spectra that were scaled to small numbers from ending early.
-bool IsNegligible(double gain, double chi2) { return std::abs(gain) <= std::min(0.1, 1e-6 * chi2); }
+// As a share, since a chi-square here has the squared unit of the intensities.
+bool IsNegligible(double gain, double chi2) { return std::abs(gain) <= 1e-6 * chi2; }
 
 // The descent of one fit over N parameters, of which the second is the width.
 template <std::size_t N>
@@ -96,7 +95,7 @@ class Descent {
 
   int Run(const Rules& rules) {
     const bool hasArrived =
-        Start(rules) && Iterate(rules) && std::isfinite(m_at.chi2) && FindVariances();
+        Start(rules) && Iterate(rules) && std::isfinite(m_at.chi2) && FindCovariances();
     m_fit.chi2 = hasArrived ? m_at.chi2 : BoundedFit::kNoFit;
     return hasArrived ? CQTXError::QTX_OK : CQTXError::KIRN_MRQKIRN_NOCONVERGENCE;
   }
@@ -226,10 +225,10 @@ class Descent {
     }
   }
 
-  // The weights stress some points, but all points are equally noisy. So the variances are not the
-  // inverse curvature: the noise of each point is followed into the parameters. The amplitude is
-  // uncertain too, and joins them as one more.
-  bool FindVariances() {
+  // The weights stress some points, but all points are equally noisy. So the covariances are not
+  // the inverse curvature: the noise of each point is followed into the parameters. The amplitude
+  // is uncertain too, and joins them as one more.
+  bool FindCovariances() {
     Evaluate(m_fit.parameters);
     const auto slopesAt = [&](std::size_t i) {
       std::array<double, N + 1> slopes;
@@ -247,13 +246,15 @@ class Descent {
     HoldIdleParameters(inverse);
     if (!Invert(inverse)) return false;
 
-    m_fit.variances = {};
+    m_fit.covariances = {};
     for (std::size_t i = 0; i < m_weights.size(); ++i) {
       const auto slopes = slopesAt(i);
+      std::array<double, N> influence{};
       for (std::size_t j = 0; j < N; ++j) {
-        double influence = 0.0;
-        for (std::size_t k = 0; k <= N; ++k) influence += inverse[j][k] * m_weights[i] * slopes[k];
-        m_fit.variances[j] += influence * influence;
+        for (std::size_t k = 0; k <= N; ++k)
+          influence[j] += inverse[j][k] * m_weights[i] * slopes[k];
+        for (std::size_t k = 0; k <= j; ++k)
+          m_fit.covariances[k][j] = m_fit.covariances[j][k] += influence[j] * influence[k];
       }
     }
     return true;
@@ -269,6 +270,15 @@ class Descent {
 };
 
 }  // namespace
+
+double BoundedFit::DeviationOf(const std::array<double, 3>& slopes) const {
+  double variance = 0.0;
+  for (std::size_t j = 0; j < slopes.size(); ++j) {
+    for (std::size_t k = 0; k < slopes.size(); ++k)
+      variance += slopes[j] * covariances[j][k] * slopes[k];
+  }
+  return std::sqrt(std::max(variance, 0.0));
+}
 
 int PatternMinimizer::NLFit2(CGaussPattern& model, std::span<const double> weights,
                              BoundedFit& fit) {

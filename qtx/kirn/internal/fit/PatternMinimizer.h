@@ -18,7 +18,11 @@ struct BoundedFit {
   double tolerance = 0.0;  // the chi-square that noise alone would give
 
   double chi2 = kNoFit;
-  std::array<double, 3> variances{};  // of the parameters, when the noise of every point is 1
+  // Of the parameters, when the noise of every point is 1.
+  std::array<std::array<double, 3>, 3> covariances{};
+
+  // The standard deviation of a value that changes so fast with each parameter.
+  double DeviationOf(const std::array<double, 3>& slopes) const;
 };
 
 // Levenberg-Marquardt fits of the pattern models, with one weight for each point. They answer
