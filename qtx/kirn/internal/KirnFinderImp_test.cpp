@@ -5,6 +5,7 @@
 #include <climits>
 #include <sstream>
 
+#include "qtx/numerics/internal/Averages.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
@@ -135,6 +136,56 @@ TEST(KirnFinder, NarrowPeaksKeepTheirPlaceWhenAnotherPatternFeignsAChargeState) 
   spectrum.Add({Partner({912.71, 20, 0.0}, 19) + 0.4, 1, 2000.0}, 0.02);
   ExpectIons(Annotate(spectrum, SettingsFor(spectrum, CKirnParameter::SPECTRUM_ICR)), spectrum.ions,
              0.002);
+}
+
+TEST(KirnFinder, DeviationsAreThoseOfRepeats) {
+  constexpr int kRepeats = 40;
+  constexpr double kMZ = 1025.5;
+  for (const int kind : {1, 5, 8}) {
+    std::vector<double> masses, sigmas, sdMasses, sdSigmas;
+    for (int seed = 1; seed <= kRepeats; ++seed) {
+      PeptideSpectrum spectrum(1000.0, 1050.0, 0.03, kind == 5 ? 0.0 : 100.0, seed);
+      spectrum.Add({kMZ, 1, 1000.0}, 0.25);
+      const CKirnResult result = Annotate(spectrum, SettingsFor(spectrum, kind));
+      ASSERT_EQ(result.Size(), 1u);
+      const tagKirnFinderResult& found = result.GetResultRef()[0];
+      masses.push_back(found.m_dMass);
+      sigmas.push_back(found.Sigma);
+      sdMasses.push_back(found.VarMassMIso);
+      sdSigmas.push_back(found.VarSigma);
+    }
+    for (const auto& [values, reported] : {std::pair(masses, sdMasses), {sigmas, sdSigmas}}) {
+      double squares = 0.0;
+      for (const double value : values) squares += std::pow(value - Mean(values), 2);
+      const double ratio = Mean(reported) / std::sqrt(squares / (kRepeats - 1));
+      EXPECT_GT(ratio, 1.0 / 1.5) << kind;
+      EXPECT_LT(ratio, 1.5) << kind;
+    }
+  }
+}
+
+TEST(KirnFinder, IonTrapPatternsAreTheSameInAnyUnitOfIntensity) {
+  constexpr double kWidth = 0.5;
+  PeptideSpectrum ions(950.0, 1100.0, 0.1);
+  std::ranges::fill(ions.y, 0.05);
+  for (const Ion& ion : {Ion{962.48, 1, 400.0}, {1010.55, 1, 3000.0}, {1050.52, 2, 900.0}})
+    ions.Add(ion, kWidth);
+  std::mt19937 random;
+  for (double& value : ions.y) value = std::poisson_distribution<int>(value)(random);
+
+  for (const double unit : {1e-4, 1.0, 100.0}) {
+    PeptideSpectrum spectrum = ions;
+    for (double& value : spectrum.y) value *= unit;
+    for (Ion& ion : spectrum.ions) ion.height *= unit;
+    CKirnParameter settings;
+    settings.Set_Calibrator(spectrum.calibrator);
+    settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
+    settings.Set_MaxNumberOfPeaksCriteria(CKirnParameter::SORT_MASS_ASC);
+    const CKirnResult result = Annotate(spectrum, settings);
+    ExpectIons(result, spectrum.ions, 0.05);
+    for (const tagKirnFinderResult& found : result.GetResultRef())
+      EXPECT_NEAR(found.m_dWidth / kWidth, 1.0, 0.05) << unit;
+  }
 }
 
 TEST(KirnFinder, HeavyPatternsAreReportedAtTheirMonoisotopicMass) {

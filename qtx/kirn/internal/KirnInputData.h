@@ -38,7 +38,7 @@ struct tagKirnPatternFit {
   double sigmaGaussian = 0.0, sdSigmaGaussian = 0.0;
   double sigma = 0.0, sdSigma = 0.0;
   double baselineOffset = 0.0;
-  double chi2 = 0.0;  // for each point
+  double chi2 = 0.0;                              // for each point
   double positionEMG = 0.0, sdPositionEMG = 0.0;  // the centre, which lies below the maximum
   double sdMaximumEMG = 0.0, sdWidthEMG = 0.0;    // of the maximum and of the width at half height
   double amplitudeEMG = 0.0;
@@ -98,7 +98,7 @@ class CKirnInputData {
   int clickIndex = 0;
   double m_dNoiseAtClick = 0.0;
   double m_dScatter = 0.0;  // the standard deviation of a data point around the candidate
-  double ACSNRatio = 0.0;  // the signal-to-noise ratio of that peak
+  double ACSNRatio = 0.0;   // the signal-to-noise ratio of that peak
   double m_dIsotopeDistance = kNominalIsotopeDistance;
   std::vector<tagKirnPattern> patterns;  // one for each charge in question
   int iActualWorkingPattern = 0;
