@@ -8,8 +8,12 @@ namespace ZELM::QTX {
 // position and height of each from its rising flank, and subtracts it, so that a neighbour on the
 // falling flank comes out. It needs a calibrator, a peak width, and a noise: one that is set, or
 // that of the baseline. Peaks are modelled up to about 60 data points wide, but beyond 35 the sums
-// get short and weak ones are lost. Below 4 data points heights are unreliable. The last two and a
-// half peak widths of the range are not searched.
+// get short and weak ones are lost. Below 4 data points heights are unreliable. The last three peak
+// widths of the range are not searched.
+//
+// Give the width rather too large than too small: one that is 10 % too large does no harm, and one
+// that is 5 % too small splits peaks. A single width serves peaks that are equally wide in mass
+// units or in data points, whichever is wider; varying widths follow any other.
 //
 // A neighbour within two peak widths takes height from the first peak unless it lies at the peak
 // distance, and may come out in two parts; an artifact level suppresses what is too low beside the

@@ -1,5 +1,8 @@
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderImp.h"
 
+#include <cmath>
+#include <numeric>
+
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
@@ -34,19 +37,30 @@ class Detection {
     m_leastNoise = HasNoiseOfMass()
                        ? SampledNoise(*background.noiseFunction, *calibrator, last).least
                        : 0.5 * background.noise.value_or(0.0);
-    const double span =
-        calibrator ? calibrator->IndexToMass(last) - calibrator->IndexToMass(0) : 0.0;
-    if (span != 0.0) m_pointsPerMass = last / span;
   }
 
   int Run(CPeakFinderResult& peaks) {
     if (!(m_leastNoise > 0.0)) return CQTXError::ENHSUMPEAKFINDER_NOISE;
     if (m_range.first > m_range.last) return CQTXError::QTX_OK;
-    if (m_settings.Has_VaryingPeakWidth()) return VaryPeakWidth(peaks);
-    double width;
-    const auto core =
-        CoreFor(m_settings.Get_PeakWidth(width) ? std::optional(width) : std::nullopt);
-    return CoreDetect(core, m_range.first, m_range.last, kAnywhere, peaks);
+    double startWidth, endWidth, width;
+    int steps;
+    if (m_settings.Get_VaryingPeakWidth(startWidth, endWidth, steps)) {
+      const std::int64_t points = m_range.last - m_range.first + 1;
+      steps = static_cast<int>(std::min<std::int64_t>(steps, points));
+      for (int k = 0; k < steps; ++k) {
+        const std::int64_t start = m_range.first + k * (points / steps);
+        const std::int64_t end = k + 1 < steps ? start + points / steps - 1 : m_range.last;
+        AddSegments(start, end, std::lerp(startWidth, endWidth, k / std::max(steps - 1.0, 1.0)),
+                    0.0);
+      }
+    } else {
+      // Where peaks get wider with the mass, they stay about as wide in data points as they are at
+      // the mean density.
+      const bool isKnown = m_settings.Get_PeakWidth(width);
+      AddSegments(m_range.first, m_range.last, isKnown ? std::optional(width) : std::nullopt,
+                  Density(0, static_cast<int>(m_y.size()) - 1));
+    }
+    return ScanSegments(peaks);
   }
 
   // Also of the peaks that the limits have refused.
@@ -54,36 +68,61 @@ class Detection {
 
  private:
   static constexpr double kAnywhere = -0.5;
+  static constexpr int kFewestPoints = 500;  // in which their density is told
 
   bool HasNoiseOfMass() const { return m_background.noiseFunction && m_calibrator != nullptr; }
 
-  tagEnhSumPeakFinderCoreParameter CoreFor(std::optional<double> width) const {
-    return {m_settings, width, m_pointsPerMass, m_limits.thresholdSN * m_leastNoise};
+  // A stretch of the spectrum in which peaks are equally wide in data points.
+  struct Segment {
+    int first, last;
+    tagEnhSumPeakFinderCoreParameter core;
+  };
+
+  // The data points for each unit of mass, from some hundred at least.
+  double Density(int first, int last) const {
+    first = std::max(std::min(first, last - kFewestPoints), 0);
+    last = std::min(std::max(last, first + kFewestPoints), static_cast<int>(m_y.size()) - 1);
+    const double span =
+        m_calibrator ? m_calibrator->IndexToMass(last) - m_calibrator->IndexToMass(first) : 0.0;
+    return span != 0.0 ? (last - first) / span : 1.0;
   }
 
-  // The segments overlap, and each lists only what lies well behind its own beginning, which may
-  // have cut a peak, and behind the peaks of the one before.
-  int VaryPeakWidth(CPeakFinderResult& peaks) {
+  // Halves the range until the points lie about equally dense in each part. Models that are too
+  // narrow split peaks, and those that are somewhat too wide do no harm, so the highest density
+  // counts.
+  void AddSegments(int first, int last, std::optional<double> width, double leastDensity) {
+    constexpr double kMostChange = 1.05;
+    double density = std::max(Density(first, last), leastDensity);
+    if (last - first > 2 * kFewestPoints) {
+      const auto [low, high] = std::minmax({Density(first, first), Density(last, last)});
+      if (high > kMostChange * low) {
+        const int middle = std::midpoint(first, last);
+        AddSegments(first, middle, width, leastDensity);
+        AddSegments(middle + 1, last, width, leastDensity);
+        return;
+      }
+      density = std::max(density, high);
+    }
+    const double least = m_limits.thresholdSN * m_leastNoise;
+    m_segments.push_back({first, last, {m_settings, width, density, least}});
+  }
+
+  // The scans overlap, and each lists only what lies well behind its own beginning, which may have
+  // cut a peak, and behind the peaks of the one before.
+  int ScanSegments(CPeakFinderResult& peaks) {
     constexpr double kWidthsOfOverlap = 10.0;
-    double startWidth, endWidth;
-    int steps;
-    m_settings.Get_VaryingPeakWidth(startWidth, endWidth, steps);
-    const std::int64_t points = m_range.last - m_range.first + 1;
-    steps = static_cast<int>(std::min<std::int64_t>(steps, points));
-    for (int k = 0; k < steps; ++k) {
-      const double width = startWidth + k * (endWidth - startWidth) / std::max(steps - 1, 1);
-      const auto core = CoreFor(width);
+    for (const Segment& segment : m_segments) {
+      const auto& core = segment.core;
       const int overlap = std::max(RoundedIndex(kWidthsOfOverlap * 2.0 * core.m_dPeakHWdth),
                                    2 * CEnhSumPeakFinderCore::Margin(core));
-      const std::int64_t start = m_range.first + k * (points / steps);
-      const std::int64_t end = k + 1 < steps ? start + points / steps + overlap : m_range.last;
-      double earliest = k > 0 ? start - 0.5 * overlap : kAnywhere;
+      double earliest = segment.first > m_range.first ? segment.first - 0.5 * overlap : kAnywhere;
       if (peaks.Size() > 0) {
         const double lastListed = peaks.GetResultRef().back().m_dDoubleIndex;
         earliest = std::max(earliest, lastListed + std::max(core.m_dPeakHWdth, 1.0));
       }
-      const int error = CoreDetect(core, std::max<std::int64_t>(start - overlap, m_range.first),
-                                   std::min<std::int64_t>(end, m_range.last), earliest, peaks);
+      const int error = CoreDetect(core, std::max(segment.first - overlap, m_range.first),
+                                   segment.last + std::min(overlap, m_range.last - segment.last),
+                                   earliest, peaks);
       if (error != CQTXError::QTX_OK) return error;
     }
     return CQTXError::QTX_OK;
@@ -128,7 +167,7 @@ class Detection {
   SearchRange m_range;
   PeakLimits m_limits;
   double m_leastNoise;
-  double m_pointsPerMass = 1.0;
+  std::vector<Segment> m_segments;
   double m_basePeak = std::numeric_limits<double>::lowest();
 };
 
@@ -149,7 +188,7 @@ CEnhSumPeakFinderImp::CEnhSumPeakFinderImp()
                         CQTXError::ENHSUMPEAKFINDER_ARRAY, CQTXError::ENHSUMPEAKFINDER_NOCALIB}) {}
 
 int CEnhSumPeakFinderImp::FindPeaks(const std::vector<double>* /*x*/, std::vector<double>& y,
-                                    Purpose /*purpose*/, CPeakFinderResult& peaks) {
+                                    Purpose purpose, CPeakFinderResult& peaks) {
   if (y.empty()) return CQTXError::ENHSUMPEAKFINDER_ARRAY;
   if (Calibrator() != nullptr && Calibrator()->GetCalibrationError() != CQTXError::QTX_OK) {
     return CQTXError::ENHSUMPEAKFINDER_NOCALIB;
@@ -165,7 +204,7 @@ int CEnhSumPeakFinderImp::FindPeaks(const std::vector<double>* /*x*/, std::vecto
   ApplyRelativeThreshold(Settings(), detection.BasePeak(), peaks);
   error = CalcAreaAndWidth(y, peaks);
   if (error == CQTXError::QTX_OK) AddGoodnessAndBaseline(background, peaks);
-  LimitNumberOfPeaks(Settings(), peaks);
+  if (purpose == Purpose::kList) LimitNumberOfPeaks(Settings(), peaks);
   peaks.SetEndPointIntensity(&y);
   return error;
 }

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numeric>
+#include <random>
 
+#include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakModel.h"
 #include "qtx/testing/PeakSearch.h"
 
@@ -61,6 +64,48 @@ TEST(EnhSumPeakFinder, ListsAPeakOnceWhereSegmentsMeet) {
     ASSERT_EQ(peaks.size(), 1u) << mass;
     EXPECT_NEAR(peaks[0].m_dMass, mass, 0.002);
   }
+}
+
+// There the points lie less and less densely.
+TEST(EnhSumPeakFinder, SplitsNoPeaksOnAnAxisOfFlightTimes) {
+  constexpr double kWidth = 0.5;
+  const double first = std::sqrt(700.0), step = 0.001;
+  const CCalibrator calibrator(CTOFCalibrationConstants(first, step, 0.0, 1e12, 0.0));
+  std::vector<double> x, y;
+  calibrator.IndexToMass(0, 39999, x);
+  std::mt19937 random(1);
+  std::normal_distribution<double> noise;
+  for (const double mass : x) {
+    const double distance = std::remainder(mass - 740.0, 65.0);
+    y.push_back(Gaussian{0.0, kWidth / internal::kWidthOfSigma, 1000.0}.At(distance) +
+                noise(random));
+  }
+  for (const bool isVarying : {false, true}) {
+    auto settings = Settings<Parameter>(1.0);
+    settings.Set_Calibrator(calibrator);
+    settings.Set_Noise(3.0);
+    settings.Set_PeakWidth(1.1 * kWidth);
+    if (isVarying) settings.Set_VaryingPeakWidth(1.1 * kWidth, 1.11 * kWidth, 5);
+    const Peaks peaks = Detect(kEnhanced, settings, y);
+    ASSERT_EQ(peaks.size(), 57u);
+    for (const auto& peak : peaks) {
+      EXPECT_LT(std::abs(std::remainder(peak.m_dMass - 740.0, 65.0)), 0.25 * kWidth);
+      EXPECT_NEAR(peak.m_dIntensity, 1000.0, 200.0);
+    }
+  }
+}
+
+TEST(EnhSumPeakFinder, ListsAllPeaksAtPointsWhateverTheNumberInAList) {
+  auto settings = Settings<Parameter>(0.04);
+  settings.Set_MaxNumberOfPeaks(1);
+  settings.Set_MaxNumberOfPeaksCriteria(Parameter::SORT_INTENSITY_DESC);
+  CFinderBase finder = MakeFinder(kEnhanced, settings);
+  std::vector<double> y = Spectrum({{1003.0, 0.04, 100.0}, {1006.0, 0.04, 1000.0}});
+  CPeakFinderResult found;
+  int error;
+  finder.PreparePointDetect(nullptr, &y, error);
+  EXPECT_TRUE(finder.PointDetect(1003.0, found, error));
+  EXPECT_EQ(Detect(finder, y).size(), 1u);
 }
 
 TEST(EnhSumPeakFinder, FindsNothingInARangeWithoutData) {
