@@ -11,6 +11,7 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/Integration.h"
 #include "qtx/numerics/internal/GaussianWidth.h"
+#include "qtx/numerics/internal/PeakCentroid.h"
 
 namespace ZELM::QTX {
 
@@ -31,8 +32,8 @@ struct PeakProfile {
     return {y, 0, last, std::max(lo, 0), std::min<std::int64_t>(hi, last)};
   }
 
-  // A range of a vector is a profile of its own.
-  static PeakProfile OfRange(const std::vector<double>& y, int lo, int hi) {
+  // A range of values is a profile of its own.
+  static PeakProfile OfRange(std::span<const double> y, int lo, int hi) {
     if (y.empty()) return {nullptr, 0, -1, 0, -1};
     const std::int64_t last = static_cast<std::int64_t>(y.size()) - 1;
     const std::int64_t from = std::clamp<std::int64_t>(std::min(lo, hi), 0, last);
@@ -49,16 +50,6 @@ struct PeakProfile {
     if (fall == 0.0) return static_cast<double>(from);
     return static_cast<double>(from) + step * std::clamp((y[from] - level) / fall, 0.0, 1.0);
   }
-};
-
-// How a peak is told from its surroundings.
-struct PeakRule {
-  double percent;
-  double baseline;
-  double valley = 0.0;
-  bool givenMaximum = false;
-  bool riseCheck = false;
-  bool cutWidth = false;
 };
 
 struct Peak {
@@ -93,7 +84,7 @@ int FindLocalMaximum(const PeakProfile& profile, int& index) {
 }
 
 // Walks from the top of the peak down one of its flanks to the last point that belongs to it.
-int WalkToCut(const PeakProfile& profile, const PeakRule& rule, const Peak& peak, int step,
+int WalkToCut(const PeakProfile& profile, const CentroidRules& rule, const Peak& peak, int step,
               std::int64_t& index) {
   // Noise on a broad top may stand a little above the maximum, except far away from it.
   constexpr double kToleratedRise = 1.1;
@@ -148,7 +139,7 @@ double HalfHeightPosition(const PeakProfile& profile, const Peak& peak, double h
 }
 
 // Finds the maximum and the flanks of one peak, starting from peak.top.
-int FindPeakLimits(const PeakProfile& profile, const PeakRule& rule, Peak& peak) {
+int FindPeakLimits(const PeakProfile& profile, const CentroidRules& rule, Peak& peak) {
   peak.leftHalf = static_cast<double>(profile.lo);
   peak.rightHalf = static_cast<double>(profile.hi);
   if (!profile.IsSearchedAt(peak.top)) return CQTXError::CENTROID_MAX_OUT_OF_RANGE;
@@ -214,6 +205,79 @@ struct Moments {
   }
 };
 
+int Fail(int status, int top, PeakCentroid& centroid) {
+  centroid.position = centroid.leftCut = centroid.rightCut = top;
+  return status;
+}
+
+int FinishCentroid(const PeakProfile& profile, const Moments& moments, int top,
+                   PeakCentroid& centroid) {
+  if (moments.area != 0.0) {
+    centroid.position = moments.origin + moments.first / moments.area;
+    return CQTXError::QTX_OK;
+  }
+  if (!profile.Has(top)) return Fail(CQTXError::CENTROID_MAX_OUT_OF_RANGE, top, centroid);
+  centroid.position = top;
+  centroid.height = profile.y[top];
+  return CQTXError::CENTROID_DENOMINATOR_ZERO;
+}
+
+int CentroidOfOne(const PeakProfile& profile, const CentroidRules& rule, int& top,
+                  PeakCentroid& centroid) {
+  Peak peak{.top = top, .height = centroid.height};
+  const int status = FindPeakLimits(profile, rule, peak);
+  top = peak.top;
+  centroid.height = peak.height;
+  centroid.leftHalf = peak.leftHalf;
+  centroid.rightHalf = peak.rightHalf;
+  if (status != CQTXError::QTX_OK) return Fail(status, top, centroid);
+  centroid.leftCut = peak.leftLimit;
+  centroid.rightCut = peak.rightLimit;
+  Moments moments{.origin = peak.top};
+  moments.Add(profile.y, peak, rule.partialEnds);
+  return FinishCentroid(profile, moments, top, centroid);
+}
+
+int CentroidOfSeveral(const PeakProfile& profile, const CentroidRules& rule, int top,
+                      PeakCentroid& centroid) {
+  const std::vector<int>& tops = *rule.peaks;
+  Moments moments{.origin = tops.empty() ? 0 : tops.front()};
+  bool isFirst = true;
+  double lastLeft = 0.0;
+  double lastRight = 0.0;
+  for (std::size_t k = 0; k < tops.size(); ++k) {
+    Peak peak{.top = tops[k], .height = 0.0};
+    const int status = FindPeakLimits(profile, rule, peak);
+    centroid.rightHalf = peak.rightHalf;
+    if (k == 0) centroid.leftHalf = peak.leftHalf;
+    if (status == CQTXError::CENTROID_PEAK_TOO_SMALL) continue;
+    if (status != CQTXError::QTX_OK && status != CQTXError::CENTROID_LIM_OUT_OF_RANGE) {
+      return Fail(status, top, centroid);
+    }
+    // Maxima with no cut between them share their region, which counts once.
+    if (isFirst || (peak.leftLimit > lastLeft && peak.rightLimit > lastRight)) {
+      moments.Add(profile.y, peak, rule.partialEnds);
+    }
+    if (isFirst) centroid.leftCut = peak.leftLimit;
+    if (k + 1 == tops.size()) centroid.rightCut = peak.rightLimit;
+    if (tops[k] == top) centroid.height = peak.height;
+    isFirst = false;
+    lastLeft = peak.leftLimit;
+    lastRight = peak.rightLimit;
+  }
+  return FinishCentroid(profile, moments, top, centroid);
+}
+
+// The top and the centroid keep what is not found.
+int CentroidIn(const PeakProfile& profile, const CentroidRules& rule, int& top,
+               PeakCentroid& centroid) {
+  if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
+  if (rule.givenMaximum && !rule.riseCheck && rule.peaks != nullptr) {
+    return CentroidOfSeveral(profile, rule, top, centroid);
+  }
+  return CentroidOfOne(profile, rule, top, centroid);
+}
+
 struct StdOutputs {
   int& idx;
   double& centroid;
@@ -222,76 +286,19 @@ struct StdOutputs {
   double& rightLimit;
   double& leftHalf;
   double& rightHalf;
-
-  int Fail(int status) const {
-    centroid = leftLimit = rightLimit = idx;
-    return status;
-  }
 };
 
-int FinishCentroid(const PeakProfile& profile, const Moments& moments, const StdOutputs& out) {
-  if (moments.area != 0.0) {
-    out.centroid = moments.origin + moments.first / moments.area;
-    return CQTXError::QTX_OK;
-  }
-  if (!profile.Has(out.idx)) return out.Fail(CQTXError::CENTROID_MAX_OUT_OF_RANGE);
-  out.centroid = out.idx;
-  out.height = profile.y[out.idx];
-  return CQTXError::CENTROID_DENOMINATOR_ZERO;
-}
-
-int CentroidOfOne(const PeakProfile& profile, const PeakRule& rule, bool partialEnds,
-                  const StdOutputs& out) {
-  Peak peak{.top = out.idx, .height = out.height};
-  const int status = FindPeakLimits(profile, rule, peak);
-  out.idx = peak.top;
-  out.height = peak.height;
-  out.leftHalf = peak.leftHalf;
-  out.rightHalf = peak.rightHalf;
-  if (status != CQTXError::QTX_OK) return out.Fail(status);
-  out.leftLimit = peak.leftLimit;
-  out.rightLimit = peak.rightLimit;
-  Moments moments{.origin = peak.top};
-  moments.Add(profile.y, peak, partialEnds);
-  return FinishCentroid(profile, moments, out);
-}
-
-int CentroidOfSeveral(const PeakProfile& profile, const PeakRule& rule, bool partialEnds,
-                      const std::vector<int>& tops, const StdOutputs& out) {
-  Moments moments{.origin = tops.empty() ? 0 : tops.front()};
-  bool isFirst = true;
-  double lastLeft = 0.0;
-  double lastRight = 0.0;
-  for (std::size_t k = 0; k < tops.size(); ++k) {
-    Peak peak{.top = tops[k], .height = 0.0};
-    const int status = FindPeakLimits(profile, rule, peak);
-    out.rightHalf = peak.rightHalf;
-    if (k == 0) out.leftHalf = peak.leftHalf;
-    if (status == CQTXError::CENTROID_PEAK_TOO_SMALL) continue;
-    if (status != CQTXError::QTX_OK && status != CQTXError::CENTROID_LIM_OUT_OF_RANGE) {
-      return out.Fail(status);
-    }
-    // Maxima with no cut between them share their region, which counts once.
-    if (isFirst || (peak.leftLimit > lastLeft && peak.rightLimit > lastRight)) {
-      moments.Add(profile.y, peak, partialEnds);
-    }
-    if (isFirst) out.leftLimit = peak.leftLimit;
-    if (k + 1 == tops.size()) out.rightLimit = peak.rightLimit;
-    if (tops[k] == out.idx) out.height = peak.height;
-    isFirst = false;
-    lastLeft = peak.leftLimit;
-    lastRight = peak.rightLimit;
-  }
-  return FinishCentroid(profile, moments, out);
-}
-
-int StdCentroidIn(const PeakProfile& profile, const PeakRule& rule, bool partialEnds,
-                  const std::vector<int>* peaks, const StdOutputs& out) {
-  if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
-  if (rule.givenMaximum && !rule.riseCheck && peaks != nullptr) {
-    return CentroidOfSeveral(profile, rule, partialEnds, *peaks, out);
-  }
-  return CentroidOfOne(profile, rule, partialEnds, out);
+int StdCentroidIn(const PeakProfile& profile, const CentroidRules& rules, const StdOutputs& out) {
+  PeakCentroid found{out.centroid,   out.height,   out.leftLimit,
+                     out.rightLimit, out.leftHalf, out.rightHalf};
+  const int status = CentroidIn(profile, rules, out.idx, found);
+  out.centroid = found.position;
+  out.height = found.height;
+  out.leftLimit = found.leftCut;
+  out.rightLimit = found.rightCut;
+  out.leftHalf = found.leftHalf;
+  out.rightHalf = found.rightHalf;
+  return status;
 }
 
 // Integrates the heights above a level, in buffers that the caller keeps.
@@ -387,14 +394,24 @@ int AreaBasedCentroidIn(const PeakProfile& profile, const AreaIntegrator& integr
 
 }  // namespace
 
+std::optional<PeakCentroid> internal::FindCentroid(std::span<const double> y, int lo, int hi,
+                                                   int top, const CentroidRules& rules) {
+  PeakCentroid centroid;
+  const int status = CentroidIn(PeakProfile::OfRange(y, lo, hi), rules, top, centroid);
+  const bool isInside =
+      0.0 <= centroid.position && centroid.position < static_cast<double>(y.size()) - 1.0;
+  return status == CQTXError::QTX_OK && isInside ? std::optional(centroid) : std::nullopt;
+}
+
 int CCentroid::StdCentroid(const double* y, int n, int lo, int hi, int& idx, double percent,
                            double& centroid, double& height, double& leftLimit, double& rightLimit,
                            double& leftHalf, double& rightHalf, double baseline, bool partialEnds,
                            bool givenMaximum, double valley, const std::vector<int>* peaks,
                            bool riseCheck, bool cutWidth) const {
-  return StdCentroidIn(PeakProfile::OfArray(y, n, lo, hi),
-                       {percent, baseline, valley, givenMaximum, riseCheck, cutWidth}, partialEnds,
-                       peaks, {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
+  return StdCentroidIn(
+      PeakProfile::OfArray(y, n, lo, hi),
+      {percent, baseline, partialEnds, givenMaximum, valley, peaks, riseCheck, cutWidth},
+      {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
 }
 
 int CCentroid::StdCentroid(const std::vector<double>& y, int lo, int hi, int& idx, double percent,
@@ -402,9 +419,10 @@ int CCentroid::StdCentroid(const std::vector<double>& y, int lo, int hi, int& id
                            double& leftHalf, double& rightHalf, double baseline, bool partialEnds,
                            bool givenMaximum, double valley, const std::vector<int>* peaks,
                            bool riseCheck, bool cutWidth) const {
-  return StdCentroidIn(PeakProfile::OfRange(y, lo, hi),
-                       {percent, baseline, valley, givenMaximum, riseCheck, cutWidth}, partialEnds,
-                       peaks, {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
+  return StdCentroidIn(
+      PeakProfile::OfRange(y, lo, hi),
+      {percent, baseline, partialEnds, givenMaximum, valley, peaks, riseCheck, cutWidth},
+      {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
 }
 
 int CCentroid::AreaBasedCentroid(const double* y, int n, int lo, int hi, int& idx, double percent,

@@ -5,8 +5,7 @@
 #include <span>
 
 #include "qtx/foundation/internal/Numbers.h"
-#include "qtx/numerics/Centroid.h"
-#include "qtx/peakfinding/internal/PeakCentroid.h"
+#include "qtx/numerics/internal/PeakCentroid.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 
 namespace ZELM::QTX::internal {
@@ -96,15 +95,9 @@ class Scan {
   // That of an incomplete peak is its highest point.
   PeakCentroid CentroidAt(int top) const {
     constexpr int kReach = 500;
-    PeakCentroid c = PointAt(top);
-    int found = top;
-    const int status = CCentroid().StdCentroid(
-        m_y.data(), Size(), std::max(top - kReach, 0), top + std::min(kReach, Size() - 1 - top),
-        found, m_percent, c.position, c.height, c.leftCut, c.rightCut, c.leftHalf, c.rightHalf,
-        m_baseLevel, true, false, 0.0, nullptr,
-        SettingOr(m_settings, &Settings::Get_LimitCentroidWidthToCutoffWidth, false), false);
-    const bool isInside = 0.0 <= c.position && c.position <= Size() - 1;
-    return status == CQTXError::QTX_OK && isInside ? c : PointAt(top);
+    const int last = top + std::min(kReach, Size() - 1 - top);
+    return FindCentroid(m_y, std::max(top - kReach, 0), last, top, {m_percent, m_baseLevel})
+        .value_or(PointAt(top));
   }
 
   bool MeetsLimits(double height, double ratio) const {

@@ -3,9 +3,9 @@
 #include <optional>
 #include <vector>
 
+#include "qtx/numerics/internal/PeakCentroid.h"
 #include "qtx/peakfinding/StandardFinderParameter.h"
 #include "qtx/peakfinding/internal/BaseLineNoiseHandling.h"
-#include "qtx/peakfinding/internal/PeakCentroid.h"
 
 namespace ZELM::QTX {
 
@@ -59,9 +59,6 @@ class CPeakFinder {
   void Complete(const Settings& settings, CMSPeakEntry& peak, bool withArea) const;
 
   // PeakFinder_Centroids.cpp
-  struct CentroidRules;
-  std::optional<internal::PeakCentroid> CentroidOf(int first, int last, int apex,
-                                                   const CentroidRules& rules) const;
   void MoveTo(const internal::PeakCentroid& centroid, bool withWidth, CMSPeakEntry& peak) const;
   void CentroidAlone(const Settings& settings, CMSPeakEntry& peak) const;
   CMSPeakList MergeMultiplePeaks(const Settings& settings, const CMSPeakList& peaks) const;

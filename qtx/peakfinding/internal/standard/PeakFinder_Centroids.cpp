@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "qtx/foundation/internal/Numbers.h"
-#include "qtx/numerics/Centroid.h"
 #include "qtx/peakfinding/internal/standard/PeakFinder.h"
 
 namespace ZELM::QTX {
@@ -32,26 +31,6 @@ CMSPeakList::const_iterator EndOfRun(CMSPeakList::const_iterator first,
 
 }  // namespace
 
-struct CPeakFinder::CentroidRules {
-  double percent;
-  double baseLevel = 0.0;
-  bool betweenValleys = false;
-  bool cutWidth = false;
-};
-
-std::optional<PeakCentroid> CPeakFinder::CentroidOf(int first, int last, int apex,
-                                                    const CentroidRules& rules) const {
-  constexpr double kMassOfNoise = 1000.0;  // for the valleys of all peaks
-  const std::vector<int> apexes(rules.betweenValleys ? 1 : 0, apex);
-  PeakCentroid c;
-  const int status = CCentroid().StdCentroid(
-      m_y, first, last, apex, rules.percent, c.position, c.height, c.leftCut, c.rightCut,
-      c.leftHalf, c.rightHalf, rules.baseLevel, true, rules.betweenValleys, NoiseAt(kMassOfNoise),
-      &apexes, rules.betweenValleys, rules.cutWidth);
-  if (status == CQTXError::QTX_OK && 0.0 <= c.position && c.position < Size() - 1) return c;
-  return std::nullopt;
-}
-
 void CPeakFinder::MoveTo(const PeakCentroid& centroid, bool withWidth, CMSPeakEntry& peak) const {
   const int k = static_cast<int>(centroid.position);
   const double step = m_x[k + 1] - m_x[k];
@@ -62,9 +41,9 @@ void CPeakFinder::MoveTo(const PeakCentroid& centroid, bool withWidth, CMSPeakEn
 
 // Above the level between the ends of the peak. Without a centroid the peak stays as it is.
 void CPeakFinder::CentroidAlone(const Settings& settings, CMSPeakEntry& peak) const {
-  const CentroidRules rules = {CentroidPercent(settings),
-                               (m_y[peak.m_StartIdx] + m_y[peak.m_EndIdx]) / 2.0};
-  if (const auto centroid = CentroidOf(peak.m_StartIdx, peak.m_EndIdx, peak.apex, rules)) {
+  const double level = (m_y[peak.m_StartIdx] + m_y[peak.m_EndIdx]) / 2.0;
+  if (const auto centroid = FindCentroid(m_y, peak.m_StartIdx, peak.m_EndIdx, peak.apex,
+                                         {CentroidPercent(settings), level})) {
     MoveTo(*centroid, false, peak);
   }
 }
@@ -79,7 +58,8 @@ CMSPeakList CPeakFinder::MergeMultiplePeaks(const Settings& settings,
     CMSPeakEntry whole = *std::ranges::max_element(first, end, {}, &CMSPeakEntry::intensity);
     whole.m_StartIdx = first->m_StartIdx;
     whole.m_EndIdx = end[-1].m_EndIdx;
-    if (const auto centroid = CentroidOf(whole.m_StartIdx, whole.m_EndIdx, whole.apex, {percent})) {
+    if (const auto centroid =
+            FindCentroid(m_y, whole.m_StartIdx, whole.m_EndIdx, whole.apex, {percent})) {
       MoveTo(*centroid, true, whole);
       merged.push_back(whole);
     } else {
@@ -101,8 +81,10 @@ CMSPeakList CPeakFinder::MergeMultiplePeaksWithValleys(const Settings& settings,
     reach = std::max(RoundedIndex(0.5 * PointsPerUnit() * width), 0);
   }
   const CentroidRules rules = {
-      CentroidPercent(settings), 0.0, true,
-      SettingOr(settings, &Settings::Get_LimitCentroidWidthToCutoffWidth, false)};
+      .percent = CentroidPercent(settings),
+      .givenMaximum = true,
+      .riseCheck = true,
+      .cutWidth = SettingOr(settings, &Settings::Get_LimitCentroidWidthToCutoffWidth, false)};
 
   CMSPeakList kept;
   for (CMSPeakEntry peak : peaks) {
@@ -111,7 +93,7 @@ CMSPeakList CPeakFinder::MergeMultiplePeaksWithValleys(const Settings& settings,
       if (m_y[i] > m_y[peak.apex]) peak.apex = i;
     }
     if (!kept.empty() && peak.apex < kept.back().m_EndIdx) continue;
-    const auto centroid = CentroidOf(0, Size() - 1, peak.apex, rules);
+    const auto centroid = FindCentroid(m_y, 0, Size() - 1, peak.apex, rules);
     if (!centroid) continue;
     MoveTo(*centroid, true, peak);
     peak.m_StartIdx = std::clamp(RoundedIndex(centroid->leftCut), 0, peak.m_StartIdx);

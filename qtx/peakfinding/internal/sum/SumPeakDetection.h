@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "qtx/numerics/internal/PeakCentroid.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 #include "qtx/peakfinding/internal/PeakNoise.h"
@@ -51,8 +52,6 @@ class SumPeakDetection {
   const CCalibrator* Calibrator() const { return m_calibrator; }
 
  private:
-  struct Centroid;
-
   int LastIndex() const { return static_cast<int>(m_intensities->size()) - 1; }
   double MeanMass() const;
   double ThresholdSN() const;
@@ -77,7 +76,7 @@ class SumPeakDetection {
   void CentroidPeaks(CSumPeakFinderResult& peaks) const;
   void CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) const;
   void CentroidBetweenValleys(CSumPeakFinderResult& peaks) const;
-  void SetCentroid(CSumPeakFinderResult& peaks, std::size_t i, const Centroid& centroid,
+  void SetCentroid(CSumPeakFinderResult& peaks, std::size_t i, const PeakCentroid& centroid,
                    double start, double end, double widthOtherwise) const;
 
   CSumPeakFinderParameter& m_settings;

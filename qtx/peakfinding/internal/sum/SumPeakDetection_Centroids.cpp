@@ -1,39 +1,12 @@
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
 #include "qtx/foundation/internal/Numbers.h"
-#include "qtx/numerics/Centroid.h"
-#include "qtx/peakfinding/internal/PeakCentroid.h"
+#include "qtx/numerics/internal/PeakCentroid.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 #include "qtx/peakfinding/internal/sum/SumPeakDetection.h"
 
 namespace ZELM::QTX::internal {
-namespace {
-
-// How CCentroid goes about a peak.
-struct CentroidRules {
-  double percent;
-  const std::vector<int>* tops = nullptr;  // of overlapping peaks; else there is one, near `top`
-  double noise = 0.0;
-  bool betweenValleys = false;
-  bool cutWidth = false;
-};
-
-}  // namespace
-
-struct SumPeakDetection::Centroid : PeakCentroid {
-  // False when there is no complete peak in the range.
-  bool Find(const std::vector<double>& intensities, int first, int last, int top,
-            const CentroidRules& rules) {
-    const int status = CCentroid().StdCentroid(
-        intensities, first, last, top, rules.percent, position, height, leftCut, rightCut, leftHalf,
-        rightHalf, 0.0, true, rules.tops != nullptr, rules.noise, rules.tops, rules.betweenValleys,
-        rules.cutWidth);
-    return status == CQTXError::QTX_OK && position >= 0.0 &&
-           position < static_cast<double>(std::ssize(intensities) - 1);
-  }
-};
 
 double SumPeakDetection::CentroidPercent() const {
   using Settings = CSumPeakFinderParameter;
@@ -52,7 +25,7 @@ int SumPeakDetection::FindTop(int index) const {
 }
 
 void SumPeakDetection::SetCentroid(CSumPeakFinderResult& peaks, std::size_t i,
-                                   const Centroid& centroid, double start, double end,
+                                   const PeakCentroid& centroid, double start, double end,
                                    double widthOtherwise) const {
   const double mass = m_calibrator->DIndexToMass(centroid.position);
   peaks.m_dMass[i] = mass;
@@ -72,9 +45,9 @@ void SumPeakDetection::CentroidPeaks(CSumPeakFinderResult& peaks) const {
   for (std::size_t i = 0; i < peaks.m_dMass.size(); ++i) {
     const int first = RoundedIndex(peaks.m_dStartIdx[i]);
     const int last = RoundedIndex(peaks.m_dEndIdx[i]);
-    Centroid centroid;
-    if (centroid.Find(*m_intensities, first, last, FindTop(peaks.m_nPeakIndex[i]), rules)) {
-      SetCentroid(peaks, i, centroid, first, last, peaks.m_dWidth[i]);
+    const int top = FindTop(peaks.m_nPeakIndex[i]);
+    if (const auto centroid = FindCentroid(*m_intensities, first, last, top, rules)) {
+      SetCentroid(peaks, i, *centroid, first, last, peaks.m_dWidth[i]);
     }
   }
 }
@@ -88,6 +61,8 @@ void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) con
 
   std::vector<unsigned int> kept;
   std::vector<int> tops;
+  const CentroidRules rules{
+      .percent = percent, .givenMaximum = true, .valley = m_noise.Mean(), .peaks = &tops};
   for (std::size_t i = 0, next; i < masses.size(); i = next) {
     std::size_t highest = i;
     int top = FindTop(peaks.m_nPeakIndex[i]);
@@ -107,10 +82,9 @@ void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) con
     }
     const int first = RoundedIndex(peaks.m_dStartIdx[i]);
     const int last = RoundedIndex(peaks.m_dEndIdx[next - 1]);
-    Centroid centroid;
     kept.push_back(i);
-    if (centroid.Find(*m_intensities, first, last, top, {percent, &tops, m_noise.Mean()})) {
-      SetCentroid(peaks, i, centroid, first, last, peaks.m_dWidth[highest]);
+    if (const auto centroid = FindCentroid(*m_intensities, first, last, top, rules)) {
+      SetCentroid(peaks, i, *centroid, first, last, peaks.m_dWidth[highest]);
     } else {
       for (std::size_t k = i + 1; k < next; ++k) kept.push_back(k);
     }
@@ -120,18 +94,17 @@ void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) con
 
 // Peaks end where the signal rises again. Those that lie within the one before are gone.
 void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const {
-  std::vector<int> tops(1);
-  CentroidRules rules{CentroidPercent(), &tops, m_noise.Mean(), true};
+  CentroidRules rules{.percent = CentroidPercent(), .givenMaximum = true, .riseCheck = true};
   m_settings.Get_LimitCentroidWidthToCutoffWidth(rules.cutWidth);
 
   std::vector<unsigned int> kept;
   for (std::size_t i = 0; i < peaks.m_dMass.size(); ++i) {
-    tops[0] = FindTop(peaks.m_nPeakIndex[i]);
-    if (!kept.empty() && tops[0] < peaks.m_dEndIdx[kept.back()]) continue;
-    Centroid centroid;
-    if (!centroid.Find(*m_intensities, 0, LastIndex(), tops[0], rules)) continue;
-    SetCentroid(peaks, i, centroid, std::min(peaks.m_dStartIdx[i], centroid.leftCut),
-                std::max(peaks.m_dEndIdx[i], centroid.rightCut), peaks.m_dWidth[i]);
+    const int top = FindTop(peaks.m_nPeakIndex[i]);
+    if (!kept.empty() && top < peaks.m_dEndIdx[kept.back()]) continue;
+    const auto centroid = FindCentroid(*m_intensities, 0, LastIndex(), top, rules);
+    if (!centroid) continue;
+    SetCentroid(peaks, i, *centroid, std::min(peaks.m_dStartIdx[i], centroid->leftCut),
+                std::max(peaks.m_dEndIdx[i], centroid->rightCut), peaks.m_dWidth[i]);
     kept.push_back(i);
   }
   peaks.KeepRows(kept);
