@@ -195,7 +195,7 @@ double CProtSelfCalibration::CentreAfter(double mass, double offset) const {
   const bool areAlike =
       1.5 * std::max(std::abs(error), std::abs(before)) < std::abs(error + before);
   if (!areAlike || m_projectionType == kNearestPoint) return nearest;
-  return m_statistics->Centre(std::trunc(m_statistics->FractionalNominalMass(mass + before)));
+  return m_statistics->NearestCentre(mass + before);
 }
 
 // Moves a point by whole mass units towards the one that has the error of the mass before.

@@ -47,7 +47,8 @@ class CProtSelfCalibration {
     if (type == kNearestPoint || type == kFollowError) m_projectionType = type;
   }
   // By how much the error may change from one mass to the next before a point one mass unit further
-  // is taken. The default of -1 takes it from a change of 1 on.
+  // is taken. The default of -1 takes it from a change of 1 on. 0.5 follows errors of several
+  // hundred ppm in lists of nothing but peptides; a foreign peak can then lead it astray.
   void Set_LocMassDiff(double difference) { m_locMassDiff = difference; }
   void Set_C1(double spacing) { m_c1 = spacing; }
   // Other centres, as SwissStatData::Set_Data() takes them. Ignored by modes without statistics.

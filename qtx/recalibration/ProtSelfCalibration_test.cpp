@@ -69,6 +69,18 @@ TEST(ProtSelfCalibration, FollowsAnErrorBeyondHalfAUnit) {
   EXPECT_THAT(projected, ElementsAre(Near(1000 * spacing), Near(2001 * spacing - 1.0)));
 }
 
+TEST(ProtSelfCalibration, FollowingAnErrorNeverMovesAPeptideByAUnit) {
+  const Vector masses = TrypticPeptideMasses();
+  for (const double ppm : {-50.0, -20.0, 20.0, 50.0}) {
+    Vector measured;
+    for (const double mass : masses) measured.push_back(mass * (1.0 + ppm * 1e-6));
+    for (const auto mode : {Self::NOMINAL_GRID, Self::STATISTICS_GRID}) {
+      EXPECT_THAT(Projected(mode, measured, Self::kFollowError),
+                  testing::Pointwise(DoubleNear(0.5), masses));
+    }
+  }
+}
+
 TEST(ProtSelfCalibration, FollowsAPolymerSeriesAndMarksForeignMasses) {
   const auto ppg = [](int units) { return 40.999786 + 58.04186481 * units; };
   EXPECT_THAT(Projected(Self::PPG_SERIES, {ppg(10) + 0.1, ppg(11) + 0.3, 700.0, ppg(13) + 0.6}),
