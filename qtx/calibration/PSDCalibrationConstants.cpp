@@ -69,13 +69,12 @@ void CPSDCalibrationConstants::Set_SPCOCPCoefficients(const Vector& spc, const V
 }
 
 void CPSDCalibrationConstants::Change(double segmentVoltage, double parentMass) {
-  if (m_nPSDMode == PSD_COEFFICIENTS ||
-      (m_nPSDMode == PSD_SPC_OCP &&
-       AreGiven({m_dSPCReferenceVoltage, parentMass, segmentVoltage}))) {
-    m_dSegmentVoltage = segmentVoltage;
-    m_dParentMass = parentMass;
-    DeriveCoefficients();
-  }
+  if (Get_PSDMode() == PSD_NOT_SET) return;
+  if (m_nPSDMode == PSD_SPC_OCP && !AreGiven({m_dSPCReferenceVoltage, parentMass, segmentVoltage}))
+    return;
+  m_dSegmentVoltage = segmentVoltage;
+  m_dParentMass = parentMass;
+  DeriveCoefficients();
 }
 
 void CPSDCalibrationConstants::DeriveCoefficients() {

@@ -40,8 +40,12 @@ class CPSDCalibrationConstants
             double spcReferenceVoltage, int first, int last);
 
   // These two act only in the modes with coefficients.
-  void Set_USegment(double segmentVoltage) { Change(segmentVoltage, m_dParentMass); }
-  void Set_MParent(double parentMass) { Change(m_dSegmentVoltage, parentMass); }
+  void Set_USegment(double segmentVoltage) {
+    if (m_nPSDMode != PSD_VOLTAGE_RATIO) Change(segmentVoltage, m_dParentMass);
+  }
+  void Set_MParent(double parentMass) {
+    if (m_nPSDMode != PSD_VOLTAGE_RATIO) Change(m_dSegmentVoltage, parentMass);
+  }
   // These two also set their mode.
   void Set_PSDCoefficients(const Vector& coefficients);
   void Set_SPCOCPCoefficients(const Vector& spc, const Vector& ocp, double spcReferenceVoltage);
@@ -78,10 +82,15 @@ class CPSDCalibrationConstants
                       &Self::m_vdOCPCoefficients);
   }
   bool IsUsable() const;
+  void MoveIndices(double points) {
+    m_dFirstIndex += points;
+    m_dLastIndex += points;
+  }
   void SetAxisFrom(const CPSDCalibrationConstants& other) {
     m_TOFConstants.SetAxisFrom(other.m_TOFConstants);
-    Set_USegment(other.m_dSegmentVoltage);
-    Set_MParent(other.m_dParentMass);
+    m_dFirstIndex = other.m_dFirstIndex;
+    m_dLastIndex = other.m_dLastIndex;
+    Change(other.m_dSegmentVoltage, other.m_dParentMass);
   }
 
  private:

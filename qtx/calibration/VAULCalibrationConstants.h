@@ -80,10 +80,11 @@ class CVAULCalibrationConstants
   }
   bool IsUsable() const;  // the mass has to rise throughout the domain
   bool IsComplete() const { return m_nCalibDataSet == 1 && m_nMeasDataSet == 1; }
+  void MoveIndices(double points);
   void SetAxisFrom(const CVAULCalibrationConstants& other) {
     m_TOFConstants.SetAxisFrom(other.m_TOFConstants);
-    Set_MeasData(m_TOFConstants, other.m_dParentMass, other.m_dMeasTimeCorr, m_nFirstIndex,
-                 m_nLastIndex, m_bOpenRange);
+    Set_MeasData(m_TOFConstants, other.m_dParentMass, other.m_dMeasTimeCorr, other.m_nFirstIndex,
+                 other.m_nLastIndex, other.m_bOpenRange);
   }
 
  private:

@@ -115,9 +115,14 @@ class CVaul2CalibrationConstants
   }
   bool IsUsable() const;
   bool IsComplete() const { return m_nCalibDataSet == 1 && m_nMeasDataSet == 1; }
+  void MoveIndices(double points) {
+    m_nFirstIndex = internal::SaturatingCast<int>(m_nFirstIndex + points);
+    m_nLastIndex = internal::SaturatingCast<int>(m_nLastIndex + points);
+  }
   void SetAxisFrom(const CVaul2CalibrationConstants& other) {
     m_TOFConstants.SetAxisFrom(other.m_TOFConstants);
-    SetParent(other.m_dParentMass, other.m_dVaulTime);
+    Set_MeasData(m_TOFConstants, other.m_dParentMass, other.m_dVaulTime, other.m_nFirstIndex,
+                 other.m_nLastIndex, other.m_bUsePolynomialRange);
   }
 
  private:

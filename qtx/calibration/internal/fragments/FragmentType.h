@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "qtx/calibration/internal/InnerCalibrationType.h"
 #include "qtx/calibration/internal/tof/TOFCalibImp.h"
 
@@ -9,6 +11,16 @@ namespace ZELM::QTX::internal {
 template <class Self, class Constants>
 class FragmentType : public InnerCalibrationType<Self, Constants, CTOFCalibImp> {
  public:
+  // The constants hold for the same flight times as before, which have other indices on the new
+  // axis.
+  void ApplyRawBounds(double low, double high) override {
+    const CTOFCalibrationConstants& axis = this->m_current.m_TOFConstants;
+    const double delay = axis.m_dDelay;
+    InnerCalibrationType<Self, Constants, CTOFCalibImp>::ApplyRawBounds(low, high);
+    const double points = std::round((axis.m_dDelay - delay) / axis.m_dSampleInterval);
+    if (std::isfinite(points)) this->m_current.MoveIndices(-points);
+  }
+
   void SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,
                                double& c2) const override {
     this->m_inner.SerializeToTofConstants(delay, interval, c0, c1, c2);

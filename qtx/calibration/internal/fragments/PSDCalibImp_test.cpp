@@ -79,6 +79,11 @@ TEST(PSDCalibration, AdaptsAReferenceToItsOwnSegment) {
   double reflector = 0.0, segment = 0.0;
   calibrator.SerializeToPsdVoltages(reflector, segment);
   EXPECT_EQ(std::pair(reflector, segment), std::pair(20.0, 8.0));
+
+  Constants parent;
+  parent.Init(kTOF, 20.0, 20.0, 1500.0, 0, 20000);
+  ASSERT_EQ(calibrator.AdaptToReference(CCalibrator(parent), {}), CQTXError::QTX_OK);
+  EXPECT_NEAR(calibrator.IndexToMass(10000), 900.0 * 8.0 / 20.0, 1e-10);
 }
 
 TEST(PSDCalibration, IsStored) {
