@@ -64,7 +64,7 @@ void CVAULCalibImp::ApplyConstants() {
 }
 
 bool CVAULCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vector& mass) {
-  constexpr int kDegree = 6;
+  constexpr std::size_t kHighestDegree = 6;
   constexpr std::size_t kFewestPairs = 6;
   const std::size_t count = std::min(raw.size(), mass.size());
   if (count < kFewestPairs) return false;
@@ -73,8 +73,9 @@ bool CVAULCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vecto
     roots.push_back(std::sqrt(raw[i] - m_current.m_dTimeCorr));
     masses.push_back(PreciseMassToMass(mass[i]));
   }
+  const int degree = static_cast<int>(std::min(kHighestDegree, DistinctCount(roots) - 1));
   int status = CQTXError::QTX_OK;
-  CPolynomFit().DoPolynomFit(roots, masses, kDegree, coefficients, errors, status);
+  CPolynomFit().DoPolynomFit(roots, masses, degree, coefficients, errors, status);
   if (status != CQTXError::QTX_OK) return false;
 
   const auto [earliest, latest] = std::minmax_element(raw.begin(), raw.begin() + count);

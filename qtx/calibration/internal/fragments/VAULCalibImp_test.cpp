@@ -69,6 +69,17 @@ TEST(VAULCalibration, IsFittedToSixPairsAndShiftedByOne) {
   EXPECT_EQ(calibrator.Recalibrate({506.0}, {1e6}, 0), CQTXError::CALIBRATOR_ARGUMENT);
 }
 
+TEST(VAULCalibration, SixPairsGiveTheMassesBetweenThemToo) {
+  const Vector times = {13000, 16000, 18000, 21000, 24000, 27000};
+  Vector masses;
+  CCalibrator(Spectrum()).RawToMass(times, masses);
+  CCalibrator calibrator(Spectrum());
+  ASSERT_TRUE(calibrator.Calibrate(times, masses));
+  for (const double time : {14500.0, 20000.0, 25500.0}) {
+    EXPECT_NEAR(calibrator.RawToMass(time), CCalibrator(Spectrum()).RawToMass(time), 1e-3);
+  }
+}
+
 TEST(VAULCalibration, AFitHoldsForTheParentOfItsSpectrumAndServesForOthers) {
   const Vector times = {11000, 12000, 13000, 14000, 15000, 16000, 17000, 18000};
   Vector masses, fitted;

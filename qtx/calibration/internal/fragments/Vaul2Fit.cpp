@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "qtx/calibration/Vaul2CalibrateData.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -15,8 +14,6 @@ using Vector = std::vector<double>;
 
 constexpr double kLightestFragment = 60.0;  // exclusive
 constexpr double kReferenceParent = 2465.0;
-
-std::size_t DistinctCount(const Vector& x) { return std::set<double>(x.begin(), x.end()).size(); }
 
 // A least-squares polynomial, with a given constant term if there is one; empty when there is none.
 Vector FitPolynomial(const Vector& x, const Vector& y, std::size_t degree,
