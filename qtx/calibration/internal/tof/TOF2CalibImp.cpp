@@ -61,6 +61,39 @@ class CDMFitFunctor : public CDoubleFunctor {
   mutable Vector m_coefficients;
 };
 
+// The mass offset with the smallest residual. Beside a cubic term the estimate can be far too
+// small. As long as the minimum lies at an end of the bracket, this end moves out, if that clearly
+// lowers the residual: noise alone would carry the offset away.
+double BestMassOffset(const CDMFitFunctor& residual, double estimate, double lightest,
+                      double tolerance) {
+  constexpr double kReach = 5.0;  // in units of the estimate
+  constexpr double kLeastReach = 0.1;
+  constexpr double kEnd = 0.01;  // of the bracket
+  constexpr double kClearlyLower = 0.5;
+  double low = std::min(-kLeastReach, estimate - kReach * std::abs(estimate));
+  double high = std::max(kLeastReach, estimate + kReach * std::abs(estimate));
+  const auto minimum = [&] {
+    int status = CQTXError::QTX_OK;
+    double massOffset = 0.0;
+    CBrentSolver().Minimize(low, high, residual, tolerance, massOffset, status);
+    return massOffset;
+  };
+  double best = minimum();
+  while (true) {
+    const double width = high - low;
+    if (best - low < kEnd * width && low - width > -lightest) {
+      low -= width;
+    } else if (high - best < kEnd * width) {
+      high += width;
+    } else {
+      return best;
+    }
+    const double wider = minimum();
+    if (!(residual(wider) < kClearlyLower * residual(best))) return best;
+    best = wider;
+  }
+}
+
 // The mode that does the work of another when there are too few pairs for that.
 CCalibrator::ENUM_CALIB_MODE ModeForPairs(CCalibrator::ENUM_CALIB_MODE mode, std::size_t pairs) {
   const bool needsFour = mode == CCalibrator::CALIB_QUADRATIC_AND_MASS_OFFSET ||
@@ -178,14 +211,10 @@ bool CTOF2CalibImp::FitWithMassOffset(int degree, const Vector& raw, const Vecto
   const CDMFitFunctor residual(degree, raw, mass, weights);
   double massOffset = m_current.m_dMassOffset;
   if (findDM) {
-    constexpr double kReach = 5.0;  // in units of the estimate
-    constexpr double kLeastReach = 0.1;
     double estimate = 0.0;
     if (!CalibrateFindDM0(raw, mass, weights, estimate)) return false;
-    int status = CQTXError::QTX_OK;
-    CBrentSolver().Minimize(std::min(-kLeastReach, estimate - kReach * std::abs(estimate)),
-                            std::max(kLeastReach, estimate + kReach * std::abs(estimate)), residual,
-                            degree == 2 ? 1e-4 : 1e-12, massOffset, status);
+    massOffset =
+        BestMassOffset(residual, estimate, std::ranges::min(mass), degree == 2 ? 1e-4 : 1e-12);
     if (residual.GetErrorCode() != CQTXError::QTX_OK) massOffset = estimate;
   }
   if (std::isnan(residual(massOffset))) return false;

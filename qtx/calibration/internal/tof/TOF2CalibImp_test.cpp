@@ -85,6 +85,18 @@ TEST(TOF2Calibration, EveryModeRecoversItsConstantsAndLeavesTheOthers) {
   }
 }
 
+TEST(TOF2Calibration, FindsALargeMassOffsetBesideACubicTerm) {
+  for (const double massOffset : {-0.3, 0.3, 0.5}) {
+    const Constants truth({10000.0, 0.5, 150.0, 402400.0, 0.003}, 1e-4, massOffset);
+    const Vector masses = {600.0, 1100.0, 1600.0, 2200.0, 2700.0, 3200.0};
+    const Vector times = FlightTimes(truth, masses);
+    CCalibrator calibrator(kBefore);
+    ASSERT_TRUE(calibrator.Calibrate(times, masses));
+    EXPECT_LT(calibrator.CalcStdDevInPPM(times, masses), 0.01);
+    EXPECT_NEAR(ConstantsOf<Constants>(calibrator).m_dMassOffset, massOffset, 1e-3);
+  }
+}
+
 TEST(TOF2Calibration, AFailedFitKeepsTheConstants) {
   const Vector times = FlightTimes(kBefore, kMasses);
   const Vector ones(kMasses.size(), 1.0);
