@@ -68,7 +68,7 @@ bool CLinearCalibImp::Calibrate(const CCalibrator&, const std::vector<double>& r
       SetCalibrationError(CQTXError::CALIBRATOR_PARAMETER);
       return false;
     }
-    b = masses[0] / (raw[0] - a);
+    b = (masses[0] - a) / raw[0];
   } else if (raw.size() == 2) {
     b = (masses[1] - masses[0]) / (raw[1] - raw[0]);
     a = (masses[1] * raw[0] - masses[0] * raw[1]) / (raw[0] - raw[1]);
@@ -80,7 +80,7 @@ bool CLinearCalibImp::Calibrate(const CCalibrator&, const std::vector<double>& r
 }
 
 void CLinearCalibImp::ApplyRawBounds(double low, double) {
-  m_current.m_dMassAtZero = std::max(0, SaturatingCast<int>(low));
+  m_current.m_dMassAtZero += m_current.m_dMassPerRaw * std::max(0, SaturatingCast<int>(low));
 }
 
 void CLinearCalibImp::SetMainCalibConstants(double massAtZero, double massPerRaw, double,

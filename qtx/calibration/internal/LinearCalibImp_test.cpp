@@ -26,7 +26,7 @@ TEST(LinearCalibration, FitsALineToReferenceMasses) {
     std::vector<double> raw, mass;
     double massAtZero, massPerRaw;
   } cases[] = {
-      {{100.0}, {250.0}, 50.0, 5.0},  // the mass over the raw value beyond 50
+      {{100.0}, {250.0}, 50.0, 2.0},
       {{100.0, 200.0}, {200.0, 400.0}, 0.0, 2.0},
       {{0.0, 1.0, 2.0, 3.0}, {1.0, 2.0, 4.0, 5.0}, 0.9, 1.4},
   };
@@ -87,8 +87,8 @@ TEST(LinearCalibration, AFlatLineConvertsNothing) {
 }
 
 TEST(LinearCalibration, StartsAtTheLowerRawBound) {
-  for (const auto& [low, massAtZero] : {std::pair(12.9, 12.0), std::pair(-3.7, 0.0)}) {
-    CCalibrator calibrator(CLinearCalibrationConstants(5.0, 1.0));
+  for (const auto& [low, massAtZero] : {std::pair(12.9, 29.0), std::pair(-3.7, 5.0)}) {
+    CCalibrator calibrator(CLinearCalibrationConstants(5.0, 2.0));
     calibrator.ApplyRawBounds(low, 1000.0);
     EXPECT_EQ(calibrator.RawToMass(0.0), massAtZero);
   }
