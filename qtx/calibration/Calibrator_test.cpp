@@ -6,9 +6,13 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <numeric>
 #include <utility>
 
+#include "qtx/calibration/HalvornCalibrationConstants.h"
+#include "qtx/calibration/ICRCalibrationConstants.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/calibration/TOF2CalibrationConstants.h"
 #include "qtx/foundation/QTXBaseException.h"
 
 namespace ZELM::QTX {
@@ -189,6 +193,39 @@ TEST(Calibrator, ChecksThatMassesIncrease) {
   CCalibrator falling(CLinearCalibrationConstants(10.0, -2.0));
   falling.ClearCalibrationError();
   EXPECT_FALSE(falling.CheckIndexRange(0, 2147483647u));
+}
+
+TEST(Calibrator, ASampleIntervalAndTheMassesOfATextFileMakeACalibration) {
+  for (const double interval : {0.25, 4.0}) {
+    const CCalibrator instrument(CTOFCalibrationConstants(42000.0, interval, 150.0, 4e5, 0.003));
+    Vector indices(1000), masses, back;
+    std::iota(indices.begin(), indices.end(), 0.0);
+    ASSERT_EQ(instrument.DIndexToMass(indices, masses), CQTXError::QTX_OK);
+    CTOFCalibrationConstants constants;
+    constants.m_dSampleInterval = 0.01;
+    CCalibrator calibrator(constants);
+    ASSERT_TRUE(calibrator.CalibrateDIndex(indices, masses));
+    EXPECT_EQ(calibrator.DIndexToMass(indices, back), CQTXError::QTX_OK);
+    EXPECT_THAT(back, testing::Pointwise(testing::DoubleNear(1e-5), masses));
+  }
+}
+
+TEST(Calibrator, WritingBackTheMainConstantsChangesNothing) {
+  CICRCalibrationConstants cell;
+  cell.m_dML1 = 1e8;
+  CHalvornCalibrationConstants trap;
+  trap.m_dMassPerRaw = trap.m_dPointsPerRaw = 1.0;
+  const CTOFCalibrationConstants tof(0.0, 1.0, 150.0, 4e5, 0.0);
+  for (const CCalibrator& before :
+       {CCalibrator(tof), CCalibrator(CTOF2CalibrationConstants(tof)), CCalibrator(trap),
+        CCalibrator(cell), CCalibrator(CLinearCalibrationConstants(1.0, 2.0))}) {
+    CCalibrator calibrator = before;
+    double a = 0.0, b = 0.0, c = 0.0;
+    calibrator.GetMainCalibConstants(a, b, c);
+    calibrator.SetMainCalibConstants(a, b, c);
+    EXPECT_EQ(calibrator.GetCalibrationError(), CQTXError::QTX_OK) << before.GetStrategyID();
+    EXPECT_EQ(calibrator, before);
+  }
 }
 
 TEST(Calibrator, CalibratesWithTheFirstPointsAndWritesErrorsToAll) {

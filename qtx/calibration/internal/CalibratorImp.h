@@ -251,6 +251,14 @@ class CCalibratorImp : public IRefCalibKey {
     m_hasHadConstants |= isCalibrated;
   }
 
+  // Whether a type has a base calibration mode; others are recorded as CALIBRATOR_CALIBMODE. The
+  // one that the constants came with may always be written back.
+  bool HasBaseMode(int mode, int currentMode, int highest) const {
+    const bool exists = mode == currentMode || (0 <= mode && mode <= highest);
+    if (!exists) m_error = CQTXError::CALIBRATOR_CALIBMODE;
+    return exists;
+  }
+
  private:
   void RecheckCorrection();
   void AppendCorrectionAndModes(Blob& blob) const;

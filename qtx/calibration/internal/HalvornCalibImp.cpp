@@ -149,8 +149,7 @@ void CHalvornCalibImp::ApplyRawBounds(double low, double) {
 
 void CHalvornCalibImp::SetMainCalibConstants(double c0, double c1, double c2, int mode) {
   constexpr int kHighestBaseMode = 2;
-  if (mode < 0 || mode > kHighestBaseMode)
-    return SetCalibrationError(CQTXError::CALIBRATOR_CALIBMODE);
+  if (!HasBaseMode(mode, m_current.m_nCalibMode, kHighestBaseMode)) return;
   m_current.m_dMassAtZero = c0;
   m_current.m_dMassPerRaw = c1;
   m_current.m_dMassQuadratic = c2;

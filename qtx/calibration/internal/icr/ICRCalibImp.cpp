@@ -58,8 +58,7 @@ bool CICRCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CA
 }
 
 void CICRCalibImp::SetMainCalibConstants(double ml3, double ml2, double ml1, int mode) {
-  if (mode < 0 || mode > kHighestPlainICRMode)
-    return SetCalibrationError(CQTXError::CALIBRATOR_CALIBMODE);
+  if (!HasBaseMode(mode, m_current.m_nCalibMode, kHighestPlainICRMode)) return;
   ICRCoefficients{ml1, ml2, ml3}.StoreIn(m_current);
   m_current.m_nCalibMode = mode;
   RecheckMainConstants();

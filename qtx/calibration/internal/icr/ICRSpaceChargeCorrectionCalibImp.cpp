@@ -277,7 +277,7 @@ void CICRSpaceChargeCorrectionCalibImp::CalcErrorInPPM(const CCalibrator&, Data&
 void CICRSpaceChargeCorrectionCalibImp::SetMainCalibConstants(double ml3, double ml2, double ml1,
                                                               int mode) {
   constexpr int kHighestMode = 100;
-  if (mode < 0 || mode > kHighestMode) return SetCalibrationError(CQTXError::CALIBRATOR_CALIBMODE);
+  if (!HasBaseMode(mode, ICR().m_nCalibMode, kHighestMode)) return;
   ICRCoefficients{ml1, ml2, ml3}.StoreIn(ICR());
   m_current.m_nCalibMode = ICR().m_nCalibMode = mode;
   m_current.AdaptToTIC();

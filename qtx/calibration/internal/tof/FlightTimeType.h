@@ -105,10 +105,7 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   }
 
   void SetMainCalibConstants(double c0, double c1, double c2, int mode) override {
-    if (mode < 0 || mode > Law::kHighestBaseMode) {
-      this->SetCalibrationError(CQTXError::CALIBRATOR_CALIBMODE);
-      return;
-    }
+    if (!this->HasBaseMode(mode, this->m_current.m_nCalibMode, Law::kHighestBaseMode)) return;
     this->m_current.m_dTimeOffset = c0;
     this->m_current.m_dMassFactor = c1;
     this->m_current.m_dQuadraticTerm = c2;
