@@ -132,7 +132,7 @@ class CyclotronType : public CalibrationType<Self, Constants> {
   }
 
   void ApplyRawBounds(double a, double b) override {
-    if (!LacksConstants()) CutFrequencyAxis(Own().ICR(), a, b);
+    if (!LacksConstants()) CutFrequencyAxis(Own().ICR(), Mode(), a, b);
   }
   void GetMainCalibConstants(double& ml3, double& ml2, double& ml1, int& mode) const override {
     const CICRCalibrationConstants& constants = this->AsSelf().ICR();

@@ -34,20 +34,24 @@ class FrequencyAxis {
   double m_spacing = 1.0;
 };
 
-// Cuts the axis to whole steps between two frequencies. One that ends at 0 keeps this end.
-inline void CutFrequencyAxis(CICRCalibrationConstants& constants, double a, double b) {
-  const double spacing = constants.m_dSWh / constants.m_nTD;
+// Cuts the axis to whole steps between two frequencies. One that ends at 0 keeps this end, and one
+// of indices stays as it is.
+inline void CutFrequencyAxis(CICRCalibrationConstants& constants, const ICRMode& mode, double a,
+                             double b) {
+  if (mode.law == ICRLaw::kDirect) return;
+  const int extraPoints = mode.Has(ICRMode::kOneStepFewer);
+  const double spacing = constants.m_dSWh / (constants.m_nTD - extraPoints);
   const double start = constants.m_dSWh > 0.0 ? std::min(a, b) : std::max(a, b);
   const double end = constants.m_dSWh > 0.0 ? std::max(a, b) : std::min(a, b);
   const double low =
       constants.m_nDM == 1
           ? 0.0
           : constants.m_dFRLow + std::trunc((start - constants.m_dFRLow) / spacing + 1.0) * spacing;
-  const double points = (end - low) / spacing + 1.0;
-  if (!std::isfinite(points)) return;
+  const double steps = std::trunc((end - low) / spacing + 1.0);
+  if (!std::isfinite(steps)) return;
   if (constants.m_nDM != 1) constants.m_dFRLow = low;
-  constants.m_nTD = SaturatingCast<int>(points);
-  constants.m_dSWh = constants.m_nTD * spacing;
+  constants.m_nTD = SaturatingCast<int>(steps + extraPoints);
+  constants.m_dSWh = steps * spacing;
 }
 
 }  // namespace ZELM::QTX::internal

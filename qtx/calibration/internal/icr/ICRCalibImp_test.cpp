@@ -81,6 +81,21 @@ TEST(ICRCalibration, CutsItsAxisToTheBounds) {
   EXPECT_EQ(cut.m_dFRLow, 200500.0);
   EXPECT_EQ(cut.m_nTD, 200);
   EXPECT_EQ(calibrator.IndexToRaw(1), 300000.0);
+  // Every data point keeps its frequency.
+  for (const int mode : kFrequencyModes) {
+    for (const int endsAtZero : {0, 1}) {
+      Constants constants = Cell(mode);
+      constants.m_nDM = endsAtZero;
+      const CCalibrator whole(constants);
+      CCalibrator part = whole;
+      part.ApplyRawBounds(200100.0, 300100.0);
+      const double first = whole.RawToDIndex(part.IndexToRaw(0));
+      EXPECT_NEAR(first, std::round(first), 1e-6) << mode;
+      for (const int i : {1, 50, 190}) {
+        EXPECT_NEAR(part.IndexToRaw(i), whole.IndexToRaw(static_cast<int>(first + 0.5) + i), 1e-6);
+      }
+    }
+  }
 }
 
 TEST(ICRCalibration, RefusesWhatHasNoCounterpart) {
