@@ -83,7 +83,7 @@ void Constants::AdaptToTIC() {
     if (mode.Has(ICRMode::kOnePoint) && m_vCalibCoefficients.size() >= 2) {
       const double kind = std::trunc(m_vCalibCoefficients[0] + 0.5);
       const double value = m_vCalibCoefficients[1];
-      if (kind == kFrequencyShift) adapted.ShiftFrequencies(mode.law, value);
+      if (kind == kFrequencyShift && mode.HasDeCAL()) adapted.ShiftFrequencies(mode.law, value);
       if (kind == kScaleInPPM) adapted.ScaleMasses(mode.law, value / 1e6 + 1.0);
     }
   }

@@ -172,6 +172,22 @@ class CyclotronType : public CalibrationType<Self, Constants> {
   }
 
  protected:
+  // Makes up for a common deviation by the constants themselves. False when there are no pairs that
+  // convert, or when the law has no term for it.
+  bool CorrectConstants(bool scales, const Vector& raw, const Vector& mass) {
+    const auto deviation = MeanDeviation(scales, raw, mass);
+    if (!deviation) return false;
+    ICRCoefficients coefficients = CoefficientsOf(this->AsSelf().ICR());
+    const bool isCorrected = scales ? coefficients.ScaleMasses(Mode().law, 1.0 + *deviation)
+                                    : coefficients.ShiftFrequencies(Mode().law, *deviation);
+    coefficients.StoreIn(Own().ICR());
+    return isCorrected;
+  }
+  std::optional<double> MeanDeviation(bool scales, const Vector& raw, const Vector& mass) const {
+    return scales ? MeanRelativeDeviation(raw, mass) : MeanFrequencyDeviation(raw, mass);
+  }
+
+ private:
   // What the one-point corrections have to make up for: the mean relative deviation of the
   // reference masses, and the mean deviation of the frequencies. Nothing without pairs that
   // convert.
@@ -196,7 +212,6 @@ class CyclotronType : public CalibrationType<Self, Constants> {
     });
   }
 
- private:
   static constexpr double kLargestValue = 0x1p1023;
 
   Self& Own() { return static_cast<Self&>(*this); }

@@ -43,16 +43,7 @@ bool CICRCalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CA
   const bool scales = mode == CCalibrator::CALIB_COMMON_SCALE;
   if (!scales && mode != CCalibrator::CALIB_COMMON_SHIFT) return Calibrate(calibrator, raw, mass);
 
-  const auto deviation =
-      scales ? MeanRelativeDeviation(raw, mass) : MeanFrequencyDeviation(raw, mass);
-  if (!deviation) return false;
-  ICRCoefficients coefficients = CoefficientsOf(m_current);
-  if (scales) {
-    coefficients.ScaleMasses(Mode().law, 1.0 + *deviation);
-  } else {
-    coefficients.ShiftFrequencies(Mode().law, *deviation);
-  }
-  coefficients.StoreIn(m_current);
+  if (!CorrectConstants(scales, raw, mass)) return false;
   SetCalibrationError(CheckCalibData());
   return true;
 }

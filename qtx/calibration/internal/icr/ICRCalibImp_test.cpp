@@ -138,6 +138,7 @@ TEST(ICRCalibration, FitsAndCorrectionsRestoreTheMasses) {
     expectRestored(start, CCalibrator::CALIB_DEFAULT);
     start = Cell(mode);
     if (mode != 3 && mode != 6) start.m_dML2 += 3.0;
+    for (double& frequency : frequencies) frequency += 2.0;
     expectRestored(start, CCalibrator::CALIB_COMMON_SHIFT);
     EXPECT_FALSE(CCalibrator(start).Calibrate(Vector{1e5, 2e5, 0.0}, Vector{1000.0, 500.0, 1.0}));
   }

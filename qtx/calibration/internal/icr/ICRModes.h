@@ -35,6 +35,7 @@ struct ICRMode {
   unsigned traits;
 
   bool Has(Traits trait) const { return (traits & trait) != 0; }
+  bool FollowsIonCurrent() const { return (traits & (kTICInML1 | kTICInML2 | kTICInML3)) != 0; }
   // Whether ML2 is an offset of the frequencies, which can be tuned by hand.
   bool HasDeCAL() const { return law == ICRLaw::kLinear || law == ICRLaw::kParabolaInMass; }
 };
@@ -80,16 +81,20 @@ struct ICRCoefficients {
   double ml2;
   double ml3;
 
-  // The one-point corrections. A law that has no term for them stays as it is.
-  void ShiftFrequencies(ICRLaw law, double shift) {
+  // The one-point corrections. False when the law has no term for them. In the parabola of the
+  // frequency, the shift is right to the first order, which leaves some 1e-9 of the mass.
+  bool ShiftFrequencies(ICRLaw law, double shift) {
     if (law == ICRLaw::kLinear) ml2 -= shift;
     if (law == ICRLaw::kParabolaInMass) ml2 += shift;
+    if (law == ICRLaw::kParabolaInFrequency) ml3 += ml1 * shift;
+    return law != ICRLaw::kDirect && law != ICRLaw::kNone;
   }
-  void ScaleMasses(ICRLaw law, double factor) {
-    if (law == ICRLaw::kDirect || law == ICRLaw::kNone) return;
+  bool ScaleMasses(ICRLaw law, double factor) {
+    if (law == ICRLaw::kDirect || law == ICRLaw::kNone) return false;
     ml1 *= factor;
     ml3 *= factor;
     if (law == ICRLaw::kParabolaInFrequency) ml2 *= factor;
+    return true;
   }
 
   void StoreIn(CICRCalibrationConstants& constants) const {

@@ -250,14 +250,23 @@ bool CICRSpaceChargeCorrectionCalibImp::Calibrate(const CCalibrator& calibrator,
   if (!scales && mode != CCalibrator::CALIB_COMMON_SHIFT) return Calibrate(calibrator, raw, mass);
 
   // The deviation is measured without the correction that it is going to replace.
-  const Vector before = m_current.m_vCalibCoefficients;
+  const Constants before = m_current;
   m_current.Set_CalibCoefficients({});
-  const auto deviation =
-      scales ? MeanRelativeDeviation(raw, mass) : MeanFrequencyDeviation(raw, mass);
-  m_current.Set_CalibCoefficients(!deviation ? before
-                                  : scales   ? Vector{Constants::kScaleInPPM, *deviation * 1e6}
+  bool isCorrected = false;
+  if (Mode().Has(ICRMode::kOnePoint) && !m_current.m_vTICIntCoefficients.empty() &&
+      (scales || Mode().HasDeCAL())) {
+    const auto deviation = MeanDeviation(scales, raw, mass);
+    isCorrected = deviation.has_value();
+    if (isCorrected) {
+      m_current.Set_CalibCoefficients(scales ? Vector{Constants::kScaleInPPM, *deviation * 1e6}
                                              : Vector{Constants::kFrequencyShift, *deviation});
-  return deviation.has_value();
+    }
+  } else {
+    isCorrected = CorrectConstants(scales, raw, mass);
+    m_current.AdaptToTIC();
+  }
+  if (!isCorrected) m_current = before;
+  return isCorrected;
 }
 
 void CICRSpaceChargeCorrectionCalibImp::CalcErrorInPPM(const CCalibrator&, Data& data) const {

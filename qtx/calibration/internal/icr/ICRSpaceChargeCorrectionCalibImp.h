@@ -91,7 +91,8 @@ class CICRSpaceChargeCorrectionCalibImp
   bool Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                  Data& data) override;
   bool Calibrate(const CCalibrator& calibrator, const Vector& raw, const Vector& mass) override;
-  // A one-point correction is stored, in place of the one before.
+  // A one-point correction is stored, in place of the one before. In the modes where none acts, it
+  // changes the ICR constants.
   bool Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                  const Vector& raw, const Vector& mass) override;
   // The regression of the modes without TIC terms.

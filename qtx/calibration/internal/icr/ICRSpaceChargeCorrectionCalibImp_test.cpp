@@ -141,6 +141,39 @@ TEST(SpaceChargeCorrection, AOnePointCorrectionIsStoredAndCanBeRepeated) {
   }
 }
 
+TEST(SpaceChargeCorrection, AOnePointCorrectionActsInEveryModeWithALaw) {
+  for (const int mode : {0, 1, 3, 4, 5, 6, 13, 14, 15, 16, 23, 25, 26, 35}) {
+    const bool isOfFrequency = SpaceChargeMode(mode).law == ICRLaw::kParabolaInFrequency;
+    for (const Vector& coefficients : {Vector{}, Vector{0.0}}) {
+      Constants constants = Cell(mode, isOfFrequency ? -4e8 : 0.0, isOfFrequency ? 0.0 : 4.0);
+      constants.Set_TICIntCoefficients(coefficients);
+      for (const auto fit : {CCalibrator::CALIB_COMMON_SCALE, CCalibrator::CALIB_COMMON_SHIFT}) {
+        CCalibrator calibrator(constants);
+        Vector frequencies;
+        calibrator.MassToRaw(kMasses, frequencies);
+        for (double& frequency : frequencies) {
+          frequency += fit == CCalibrator::CALIB_COMMON_SHIFT ? 2.0 : 1e-5 * frequency;
+        }
+        ASSERT_TRUE(calibrator.Calibrate(fit, frequencies, kMasses)) << mode;
+        EXPECT_LT(calibrator.CalcStdDevInPPM(frequencies, kMasses), 0.01) << mode << ' ' << fit;
+      }
+    }
+  }
+  CCalibrator direct(Cell(2, 100.0, 2000.0));
+  EXPECT_FALSE(direct.Calibrate(CCalibrator::CALIB_COMMON_SCALE, Vector{100.0}, Vector{301.0}));
+}
+
+TEST(SpaceChargeCorrection, AFitGivesTheMassesThatTheKWBCorrectionLeads) {
+  for (const int mode : {5, 15}) {
+    CCalibrator calibrator(Cell(mode, -3e5, -4.0));
+    calibrator.SetKWBData(CKWBData({0.0, 2e-5}, 0.0, 0.0, 100.0, 3000.0, true));
+    Vector frequencies;
+    CCalibrator(Cell(mode, -3e5, -4.0)).MassToRaw(kMasses, frequencies);
+    ASSERT_TRUE(calibrator.Calibrate(frequencies, kMasses));
+    EXPECT_LT(calibrator.CalcStdDevInPPM(frequencies, kMasses), 0.01) << mode;
+  }
+}
+
 TEST(SpaceChargeCorrection, AdaptsAReferenceToItsOwnIonCurrent) {
   EXPECT_EQ(Constants().CheckCalibData(), CQTXError::CALIBRATOR_DATAINVALID);
   Constants reference = Cell(14, 0.0, 4.0), own = Cell(4, 0.0, 0.0);
