@@ -216,11 +216,12 @@ bool CICRSpaceChargeCorrectionCalibImp::FitSpaceCharge(const CCalibrator& calibr
     if (isRegression)
       spectrum.masses.resize(std::min(spectrum.masses.size(), spectrum.frequencies.size()));
   }
-  const std::optional<Peaks> peaks = Gather(spectra, mode.Has(ICRMode::kIntensityInML3));
+  std::optional<Peaks> peaks = Gather(spectra, mode.Has(ICRMode::kIntensityInML3));
   if (!peaks) return false;
   if (isRegression) return CalibrateICRLaw(calibrator, peaks->frequencies, peaks->masses);
 
   if (std::ranges::any_of(peaks->frequencies, IsImpossibleFrequency)) return false;
+  PreciseMassToMass(peaks->masses);
   Constants fitted = m_current;
   if (!FitModel(mode, *peaks, fitted)) return false;
   if (mode.Has(ICRMode::kIntensityInResiduals) && !FitResiduals(spectra, *this, fitted))
@@ -278,7 +279,9 @@ void CICRSpaceChargeCorrectionCalibImp::CalcErrorInPPM(const CCalibrator&, Data&
         peaks->GetClassID() == peaks->ICR_SPACE_CHARGE_CORRECTION_CALIBRATE_DATA;
     constants.Set_TIC(isOwnClass ? spectrum.tic : constants.m_dTICFactor);
     Vector errors;
-    CCalibrator(constants).CalcErrorInPPM(spectrum.frequencies, spectrum.masses, errors);
+    CCalibrator atItsTIC(constants);
+    atItsTIC.SetKWBData(GetKWBData());
+    atItsTIC.CalcErrorInPPM(spectrum.frequencies, spectrum.masses, errors);
     peaks->Set_Error(errors);
   }
 }
