@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "qtx/calibration/CalibrationTools.h"
+#include "qtx/calibration/internal/Refit.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
 
@@ -95,7 +96,7 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Refit(const Iter
   if (CCalibrator(current).MassToRaw(pairs.measured, raw) != CQTXError::QTX_OK) return FIT_FAILED;
   PinThirdConstant(trial);
   const auto mode = ModeOfFit(pairs.reference, iteration.calibMode);
-  return trial.Calibrate(mode, raw, pairs.reference) ? NO_FAILURE : FIT_FAILED;
+  return internal::Refit(trial, mode, raw, pairs.reference) ? NO_FAILURE : FIT_FAILED;
 }
 
 // The wider the ascending reference masses spread, the more constants they determine.

@@ -87,6 +87,12 @@ class CCalibratorImp : public IRefCalibKey {
                          const std::vector<double>& weights);
   virtual bool Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                          std::vector<CBaseCalibrateData*>& data);
+  // The same for the reference masses of one more spectrum: constants that the mode does not fit
+  // stay as they are.
+  virtual bool Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
+                     const std::vector<double>& raw, const std::vector<double>& mass) {
+    return Calibrate(calibrator, mode, raw, mass);
+  }
   bool Calibrate(const CCalibrator& calibrator, const std::vector<int>& index,
                  const std::vector<double>& mass);
   bool CalibrateDIndex(const CCalibrator& calibrator, const std::vector<double>& index,

@@ -131,6 +131,25 @@ class CyclotronType : public CalibrationType<Self, Constants> {
     return this->GetCalibrationError();
   }
 
+  // One spectrum tells how far its ions are off in common, by their number or by the field, and not
+  // what the total ion current does. Few masses, or a narrow range of them, don't tell the law.
+  bool Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw,
+             const Vector& mass) override {
+    const bool isNarrow = mode == CCalibrator::CALIB_SCALE || mode == CCalibrator::CALIB_LINEAR;
+    if (!isNarrow && !Mode().FollowsIonCurrent() && Own().Calibrate(calibrator, mode, raw, mass)) {
+      return true;
+    }
+    Self shifted = this->AsSelf(), scaled = this->AsSelf();
+    const bool isShifted =
+        shifted.Calibrate(calibrator, CCalibrator::CALIB_COMMON_SHIFT, raw, mass);
+    const bool isScaled = scaled.Calibrate(calibrator, CCalibrator::CALIB_COMMON_SCALE, raw, mass);
+    if (!isShifted && !isScaled) return false;
+    const bool takesScale = isScaled && (!isShifted || scaled.CalcStdDevInPPM(raw, mass) <
+                                                           shifted.CalcStdDevInPPM(raw, mass));
+    Own() = takesScale ? scaled : shifted;
+    return true;
+  }
+
   void ApplyRawBounds(double a, double b) override {
     if (!LacksConstants()) CutFrequencyAxis(Own().ICR(), Mode(), a, b);
   }

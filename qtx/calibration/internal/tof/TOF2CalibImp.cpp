@@ -147,6 +147,19 @@ bool CTOF2CalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_C
   return FinishFit(Fit(ModeForPairs(mode, raw.size()), raw, mass, weights));
 }
 
+bool CTOF2CalibImp::Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
+                          const Vector& raw, const Vector& mass) {
+  const FlightTimeFit fit = FlightTimeFit::OfMode(ModeForPairs(mode, raw.size()), raw.size());
+  const bool dropsTerms = mode == CCalibrator::CALIB_STRICTLY_LINEAR ||
+                          (mode == CCalibrator::CALIB_DEFAULT && raw.size() >= 4);
+  if (fit.fitted == FlightTimeFit::kNone || dropsTerms) {
+    return Calibrate(calibrator, mode, raw, mass);
+  }
+  Vector buffer;
+  return HasReferenceMasses(raw, mass) &&
+         FinishFit(FitPolynomial(fit, true, raw, WithoutCorrection(mass, buffer)));
+}
+
 bool CTOF2CalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw, const Vector& mass,
                         const Vector& weights) {
   Vector buffer;

@@ -89,6 +89,9 @@ class CTOF2CalibImp
   }
   bool Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                  const Vector& raw, const Vector& mass, const Vector& weights) override;
+  // Keeps the cubic term and the mass offset, and the quadratic term where a mode gives a line.
+  bool Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw,
+             const Vector& mass) override;
   // Fits one constant for each pair: the mass factor, the time offset, the quadratic term and, with
   // findDM, the mass offset and the cubic term.
   bool Calibrate(const CCalibrator& calibrator, const Vector& raw, const Vector& mass, bool findDM);

@@ -52,12 +52,27 @@ class TemperatureCompensatedType
                  const Vector& raw, const Vector& mass) override {
     return Calibrate(calibrator, mode, raw, mass, Vector(raw.size(), 1.0));
   }
-  // What is fitted holds at the measured temperatures, and becomes the reference state.
   bool Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                  const Vector& raw, const Vector& mass, const Vector& weights) override {
+    return FitBy(mass, [&](Inner& inner, const Vector& masses) {
+      return inner.Calibrate(calibrator, mode, raw, masses, weights);
+    });
+  }
+  bool Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw,
+             const Vector& mass) override {
+    return FitBy(mass, [&](Inner& inner, const Vector& masses) {
+      return inner.Refit(calibrator, mode, raw, masses);
+    });
+  }
+
+ protected:
+  // What the inner strategy fits holds at the measured temperatures, and becomes the reference
+  // state.
+  template <class Fit>
+  bool FitBy(const Vector& mass, Fit fit) {
     Vector buffer;
     Inner fitted = this->m_inner;
-    if (!fitted.Calibrate(calibrator, mode, raw, this->WithoutCorrection(mass, buffer), weights) ||
+    if (!fit(fitted, this->WithoutCorrection(mass, buffer)) ||
         fitted.GetCalibrationError() != CQTXError::QTX_OK) {
       if (fitted.GetCalibrationError() != CQTXError::QTX_OK)
         this->Refuse(fitted.GetCalibrationError());
@@ -68,8 +83,6 @@ class TemperatureCompensatedType
     ApplyConstants();
     return true;
   }
-
- protected:
   void ApplyConstants() override {
     this->m_current.TemperatureCompensation();
     this->ApplyInnerConstants();
