@@ -1,5 +1,6 @@
 #include "qtx/calibration/internal/HalvornCalibImp.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "qtx/foundation/internal/Numbers.h"
@@ -41,6 +42,16 @@ struct Scan {
   double firstPoint;
   double pointsPerRaw;
 };
+
+// Whether a quadratic term matters among reference masses, and leaves them rising.
+bool BendsAndRises(double c1, double c2, const std::vector<double>& raw,
+                   const std::vector<double>& masses) {
+  constexpr double kSmallestShare = 1e-9;  // of the heaviest mass
+  const auto [first, last] = std::ranges::minmax(raw);
+  const double heaviest = std::ranges::max(masses);
+  return std::abs(c2) * std::max(first * first, last * last) > kSmallestShare * heaviest &&
+         c1 + 2.0 * c2 * first > 0.0 && c1 + 2.0 * c2 * last > 0.0;
+}
 
 }  // namespace
 
@@ -116,7 +127,6 @@ CQTXError::ERRORCODES CHalvornCalibImp::MassToRaw(const Vector& mass, Vector& ra
 }
 
 bool CHalvornCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vector& mass) {
-  constexpr double kSmallestCurvature = 1e-6;  // relative to the slope
   if (!HasReferencePairs(raw, mass) || raw.size() < 2) return false;
   Vector buffer;
   const Vector& masses = WithoutCorrection(mass, buffer);
@@ -124,16 +134,31 @@ bool CHalvornCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Ve
   if (raw.size() > 2 && m_current.m_nCalibMode != 1) {
     CDistributions().DoQuadraticRegression(raw, masses, &c0, &c1, &c2);
   }
-  if (!(c2 > kSmallestCurvature * std::abs(c1))) {
-    const LeastSquaresLine line(raw, masses);
-    c0 = line.Intercept();
-    c1 = line.Slope();
-    c2 = 0.0;
-  }
-  if (!std::isfinite(c0 + c1 + c2)) return false;
+  if (!BendsAndRises(c1, c2, raw, masses)) return FitLine(raw, masses, 0.0);
   m_current.m_dMassAtZero = c0;
   m_current.m_dMassPerRaw = c1;
   m_current.m_dMassQuadratic = c2;
+  return FinishFit(true);
+}
+
+bool CHalvornCalibImp::Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
+                             const Vector& raw, const Vector& mass) {
+  const bool givesLine = mode == CCalibrator::CALIB_SCALE || mode == CCalibrator::CALIB_LINEAR;
+  if (!givesLine && raw.size() > 2) return Calibrate(calibrator, raw, mass);
+  Vector buffer;
+  return HasReferencePairs(raw, mass) && raw.size() >= 2 &&
+         FitLine(raw, WithoutCorrection(mass, buffer), m_current.m_dMassQuadratic);
+}
+
+// The line through what a given quadratic term leaves of the masses.
+bool CHalvornCalibImp::FitLine(const Vector& raw, const Vector& masses, double quadraticTerm) {
+  Vector rest = masses;
+  for (std::size_t i = 0; i < raw.size(); ++i) rest[i] -= quadraticTerm * raw[i] * raw[i];
+  const LeastSquaresLine line(raw, rest);
+  if (!std::isfinite(line.Intercept() + line.Slope())) return false;
+  m_current.m_dMassAtZero = line.Intercept();
+  m_current.m_dMassPerRaw = line.Slope();
+  m_current.m_dMassQuadratic = quadraticTerm;
   return FinishFit(true);
 }
 

@@ -29,9 +29,13 @@ class CHalvornCalibImp
   double MassToRaw(double mass) const override;
   ERRORCODES MassToRaw(const Vector& mass, Vector& raw) const override;
 
-  // Takes two pairs at least. Only a clearly positive quadratic term is kept.
+  // Takes two pairs at least.
   using CalibrationType::Calibrate;
   bool Calibrate(const CCalibrator& calibrator, const Vector& raw, const Vector& mass) override;
+
+  // The modes for few masses or a narrow range give a line, and keep the quadratic term.
+  bool Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw,
+             const Vector& mass) override;
 
   void ApplyRawBounds(double low, double high) override;
   void SetMainCalibConstants(double c0, double c1, double c2, int mode) override;
@@ -44,6 +48,7 @@ class CHalvornCalibImp
   }
 
  private:
+  bool FitLine(const Vector& raw, const Vector& masses, double quadraticTerm);
   bool HasAxis() const { return GetCalibrationError() != CQTXError::CALIBRATOR_NOTINIT; }
 };
 

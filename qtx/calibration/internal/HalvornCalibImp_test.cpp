@@ -40,19 +40,20 @@ TEST(IonTrapCalibration, IndicesComeBackFromTheirMasses) {
   EXPECT_DOUBLE_EQ(CCalibrator(Trap(-1e-3)).MassToRaw(5000.0), 750.0);  // the turning point
 }
 
-TEST(IonTrapCalibration, KeepsOnlyAPositiveQuadraticTerm) {
-  const Vector raw = {100.0, 500.0, 900.0, 1300.0};
-  Vector masses;
+TEST(IonTrapCalibration, FitsTheCurvatureWhateverTheUnitOfTheRawValues) {
+  for (const double unit : {1.0, 1e-3, 1e4}) {
+    for (const double quadratic : {1e-4, 1e-6, -1e-6, 0.0}) {
+      Vector raw = {100.0, 500.0, 900.0, 1300.0}, masses, fitted;
+      CCalibrator(Trap(quadratic)).RawToMass(raw, masses);
+      for (double& value : raw) value *= unit;
+      CCalibrator calibrator(Trap(0.0));
+      ASSERT_TRUE(calibrator.Calibrate(raw, masses));
+      calibrator.RawToMass(raw, fitted);
+      EXPECT_THAT(fitted, testing::Pointwise(testing::DoubleNear(1e-6), masses));
+      EXPECT_EQ(ConstantsOf<Constants>(calibrator).m_dMassQuadratic == 0.0, quadratic == 0.0);
+    }
+  }
   CCalibrator calibrator(Trap(0.0));
-  CCalibrator(Trap(1e-4)).RawToMass(raw, masses);
-  ASSERT_TRUE(calibrator.Calibrate(raw, masses));
-  EXPECT_NEAR(ConstantsOf<Constants>(calibrator).m_dMassQuadratic, 1e-4, 1e-12);
-
-  CCalibrator(Trap(-1e-6)).RawToMass(raw, masses);
-  ASSERT_TRUE(calibrator.Calibrate(raw, masses));
-  EXPECT_EQ(ConstantsOf<Constants>(calibrator).m_dMassQuadratic, 0.0);
-  EXPECT_NEAR(calibrator.RawToMass(1300.0), masses[3], 0.161);  // the best line
-
   EXPECT_FALSE(calibrator.Calibrate(Vector{1.0}, Vector{1.0}));
   EXPECT_FALSE(calibrator.Calibrate(Vector{1.0, 1.0}, Vector{1.0, 2.0}));
 }
