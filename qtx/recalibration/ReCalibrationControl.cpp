@@ -57,8 +57,11 @@ const CReCalibrationControl::Calibrants* CReCalibrationControl::ListOf(ENUM_REFM
 }
 
 CReCalibrationControl::Calibrants* CReCalibrationControl::ListToSet(ENUM_REFMASS_ID list) {
-  if (list == PROJECTION_LIST) m_areProjectionsGiven = true;
   return list == ACTIVE_LIST ? nullptr : const_cast<Calibrants*>(ListOf(list));
+}
+
+void CReCalibrationControl::KeepGivenProjections(ENUM_REFMASS_ID list) {
+  if (list == PROJECTION_LIST) m_givenProjections = m_projections;
 }
 
 bool CReCalibrationControl::Set_ReferenceMasses(ENUM_REFMASS_ID list, const Vector& masses) {
@@ -68,6 +71,7 @@ bool CReCalibrationControl::Set_ReferenceMasses(ENUM_REFMASS_ID list, const Vect
   std::erase_if(kept, [](double mass) { return !(std::abs(mass) > kSmallestMass); });
   calibrants->resize(kept.size());
   for (std::size_t i = 0; i < kept.size(); ++i) (*calibrants)[i].m_mass = kept[i];
+  KeepGivenProjections(list);
   return true;
 }
 
@@ -76,6 +80,7 @@ void CReCalibrationControl::Set_Calibrants(ENUM_REFMASS_ID list, const Calibrant
   if (own == nullptr) return;
   *own = calibrants;
   for (CCalibrant& calibrant : *own) calibrant.Unassign();
+  KeepGivenProjections(list);
 }
 
 bool CReCalibrationControl::Get_Calibrants(ENUM_REFMASS_ID list, Calibrants& calibrants) const {

@@ -214,6 +214,7 @@ class CReCalibrationControl {
 
   const Calibrants* ListOf(ENUM_REFMASS_ID list) const;
   Calibrants* ListToSet(ENUM_REFMASS_ID list);
+  void KeepGivenProjections(ENUM_REFMASS_ID list);
   Pairs FindCalibrants(Search search, double window, Calibrants& calibrants,
                        const std::vector<double>& measured) const;
   static std::vector<unsigned int> SigmaFilter(const std::vector<double>& values, double fraction);
@@ -279,7 +280,7 @@ class CReCalibrationControl {
   Calibrants m_dominant;
   Calibrants m_projections;
   Calibrants m_control;
-  bool m_areProjectionsGiven = false;
+  std::optional<Calibrants> m_givenProjections;
   CCalibrator m_inputCalibrator;
   bool m_isCalibratorUsable = true;
 

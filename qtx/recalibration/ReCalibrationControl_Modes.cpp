@@ -142,11 +142,16 @@ void CReCalibrationControl::Iterate(ENUM_RECAL_MODE mode) {
 }
 
 // A calibrant for each mass that has a projection, pointing to that mass. A walk starts at one of
-// the internal calibrants that are found within the window, or with the offset.
+// the internal calibrants that are found within the window, or with the offset. Projections that
+// were given point to the nearest masses within the window.
 CReCalibrationControl::Calibrants CReCalibrationControl::GenerateProjectionMasses(
     int projectionType, double window, const Vector& masses, Calibrants internalCalibrants,
     std::optional<double> offset) const {
-  if (m_areProjectionsGiven) return m_projections;
+  if (m_givenProjections) {
+    Calibrants given = *m_givenProjections;
+    FindCalibrants(Search::kNearest, window, given, masses);
+    return given;
+  }
   const bool lacksWalk =
       m_projectionMode == PROJECT_BY_WALK && projectionType == CProtSelfCalibration::kNearestPoint;
   const auto* row = std::ranges::find(

@@ -6,8 +6,9 @@
 #include <cmath>
 #include <random>
 
-#include "qtx/calibration/ICRCalibrationConstants.h"
-#include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/calibration/HalvornCalibrationConstants.h"
+#include "qtx/calibration/ICRSpaceChargeCorrection.h"
+#include "qtx/calibration/TOF2CalibrationConstants.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/recalibration/SwissStatData.h"
 #include "qtx/testing/TrypticPeptides.h"
@@ -158,6 +159,84 @@ TEST(ReCalibrationControl, TheSpreadOfTheCalibrantsDecidesWhatIsFitted) {
     EXPECT_EQ(c0 != 151.0, fitsOffset);
     EXPECT_EQ(c2 != 0.003, fitsQuadraticTerm);
   }
+}
+
+TEST(ReCalibrationControl, TermsThatAreNotFittedStay) {
+  const CTOF2CalibrationConstants truth({10000.0, 0.5, 150.0, 402400.0, 0.02}, 5e-5, 0.1);
+  CHalvornCalibrationConstants trap;
+  trap.m_dMassPerRaw = 1.0;
+  trap.m_dMassQuadratic = 1e-5;
+  trap.m_dPointsPerRaw = 10.0;
+  const Vector masses = {500.0, 800.0, 1300.0, 2000.0, 3500.0};
+  for (const CCalibrator& calibrated : {CCalibrator(truth), CCalibrator(trap)}) {
+    for (const Vector& references :
+         {Vector{800.0, 1300.0}, Vector{800.0, 2000.0}, Vector{800.0, 1300.0, 2000.0, 3500.0}}) {
+      Vector recalibrated = masses;
+      CCalibrator calibrator = calibrated;
+      Control control;
+      control.Set_ReferenceMasses(Control::INTERNAL_LIST, references);
+      ASSERT_EQ(control.Recalibrate(Control::REFERENCES, recalibrated, calibrator), 1);
+      EXPECT_THAT(recalibrated, testing::Pointwise(testing::DoubleNear(1e-5), masses));
+    }
+  }
+}
+
+// A scan whose frequencies are all off by the same, as the number of ions shifts them.
+TEST(ReCalibrationControl, LockMassesCorrectAScanAndKeepTheLawOfTheCell) {
+  CICRCalibrationConstants cell;
+  cell.m_dML1 = 1.075e8;
+  cell.m_bTilt = true;
+  cell.m_nTD = 100000;
+  cell.m_dFRLow = 50000.0;
+  cell.m_dSWh = 500000.0;
+  const Vector truth = {300.0, 500.0, 650.0, 800.0, 1200.0, 2000.0};
+  for (const int mode : {1, 4, 6, 14, 25}) {
+    cell.m_nCalibMode = mode;
+    cell.m_dML3 = mode % 4 == 0 || mode == 14 ? 0.0 : -3e5;
+    CICRSpaceChargeCorrectionCalibrationConstants correction;
+    correction.Set_Data(cell, 100.0);
+    correction.Set_TICFactor(100.0);
+    correction.Set_TICIntCoefficients({5.0, 0.0});
+    std::vector<CCalibrator> calibrators = {CCalibrator(correction)};
+    if (mode < 10) calibrators.emplace_back(cell);
+    for (const CCalibrator& before : calibrators) {
+      for (const Vector& references : {Vector{650.0}, Vector{500.0, 800.0},
+                                       Vector{500.0, 650.0, 800.0}, Vector{300.0, 800.0, 2000.0}}) {
+        SCOPED_TRACE(testing::Message() << mode << ' ' << references.size());
+        Vector frequencies, masses;
+        before.MassToRaw(truth, frequencies);
+        for (double& frequency : frequencies) frequency += 2.0;
+        before.RawToMass(frequencies, masses);
+        CCalibrator calibrator = before;
+        Control control;
+        control.Set_ReferenceMasses(Control::INTERNAL_LIST, references);
+        ASSERT_EQ(control.Recalibrate(Control::REFERENCES, masses, calibrator), 1);
+        for (std::size_t i = 0; i < truth.size(); ++i) {
+          EXPECT_NEAR(masses[i], truth[i], 1e-6 * truth[i]);
+        }
+        CICRSpaceChargeCorrectionCalibrationConstants after;
+        calibrator.GetCalibConstants(&after);
+        if (mode > 10) {
+          EXPECT_EQ(after.m_vTICIntCoefficients, Vector({5.0, 0.0}));
+        }
+      }
+    }
+  }
+}
+
+TEST(ReCalibrationControl, ProjectionsThatWereGivenBelongToTheNearestMasses) {
+  Measurement measurement(TrypticPeptideMasses(), 100.0, 1.0);
+  Vector given = measurement.Every(4);
+  given.push_back(9000.0);  // not there
+  Control control;
+  control.Set_ReferenceMasses(Control::PROJECTION_LIST, given);
+  ASSERT_EQ(measurement.Recalibrate(control, Control::PROJECTIONS), Control::kRecalibrated);
+  EXPECT_LT(measurement.LargestErrorPPM(), 0.01);
+
+  Vector masses = {1000.1, 1200.0, 1500.1};
+  control.Set_ReferenceMasses(Control::PROJECTION_LIST, {1500.0, 1000.0});
+  EXPECT_EQ(control.Recalibrate(Control::NEAREST_PROJECTIONS_ONLY, masses), 1);
+  EXPECT_THAT(masses, ElementsAre(1000.0, 1200.0, 1500.0));
 }
 
 TEST(ReCalibrationControl, AKeptThirdConstantIsSetEvenWithoutCalibrants) {
