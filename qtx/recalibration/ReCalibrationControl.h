@@ -45,7 +45,8 @@ class CReCalibrationControl {
     PROJECTIONS_ROBUST = 0,
     PROJECTIONS_ROBUST_CHECKED = 3,
     PROJECTIONS_ROBUST_PINNED = 7,
-    // The masses become their projections, and no calibrator is needed.
+    // The masses become their projections, and no calibrator is needed. A peptide lies some 40 ppm
+    // from its projection, and at times 100, so this does not improve masses that are better.
     NEAREST_PROJECTIONS_ONLY = 1,
     FOLLOWING_PROJECTIONS_ONLY = 9,
     // Tries seven ways and keeps the plausible one with the best Scoring(). Sets the mass ranges,
@@ -117,7 +118,10 @@ class CReCalibrationControl {
 
   // Calibrants that span no more than the first range (500) only scale the masses. Beyond the
   // second (1000), with one well between the ends, they are fitted in the calibration mode
-  // (CALIB_QUADRATIC_ELSE_SCALE); otherwise they give a straight line.
+  // (CALIB_QUADRATIC_ELSE_SCALE); otherwise they give a straight line. Terms that are not fitted
+  // stay as they are. ICR spectra get a common shift of the frequencies or a common scale,
+  // whichever fits better, unless the law itself can be fitted; it never is when it follows the ion
+  // current.
   void Set_DeltaM(double rangeOfScaling, double rangeOfLine);
   void Set_CalibMode(CCalibrator::ENUM_CALIB_MODE mode) { m_calibMode = mode; }
   // With the flag, the third main constant of the calibrator is set to this value and not fitted.
@@ -167,7 +171,9 @@ class CReCalibrationControl {
                           double& meanAbsDeviation) const;
 
   // The number of calibrants that were used and their standard deviations in ppm, of that fraction
-  // of them that fits best. Both return the result state.
+  // of them that fits best. The second form takes all of them, and repeats some numbers: `zero` is
+  // always 0, `ten` always 10, and the two called "again" are the ones before. Both return the
+  // result state.
   int Get_StdDevActive(unsigned int& count, double& deviationBefore, double& deviationAfter,
                        double fraction) const;
   int Get_ActiveMethod(ENUM_RECAL_MODE& mode, CCalibrator::ENUM_CALIB_MODE& calibMode,
@@ -225,6 +231,9 @@ class CReCalibrationControl {
 
   // ReCalibrationControl_Iteration.cpp
   bool Calibrate(const Iteration& iteration, Calibration& calibration);
+  // One fit with the calibrants within the window. The calibration changes when it is accepted.
+  ENUM_ERROR_RESULT Attempt(const Iteration& iteration, const Calibration& entry, double window,
+                            unsigned int number, Calibration& calibration) const;
   ENUM_ERROR_RESULT Refit(const Iteration& iteration, const Pairs& pairs,
                           const CCalibrator& current, CCalibrator& trial) const;
   CCalibrator::ENUM_CALIB_MODE ModeOfFit(const std::vector<double>& references,

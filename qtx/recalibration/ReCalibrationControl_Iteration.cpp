@@ -33,51 +33,17 @@ std::size_t FirstMovedTooFar(const Vector& before, const Vector& after, double w
 // Every fit starts from the calibrator that came in, so that iterations differ only in their pairs.
 // True when one was accepted.
 bool CReCalibrationControl::Calibrate(const Iteration& iteration, Calibration& calibration) {
-  const CCalibrator start = calibration.calibrator;
-  const Vector entryMasses = calibration.masses;
+  const Calibration entry = calibration;
   std::ranges::stable_sort(calibration.calibrants, AscendingNaNLast(), &CCalibrant::m_mass);
-  FindCalibrants(iteration.search, iteration.window, calibration.calibrants, entryMasses);
+  FindCalibrants(iteration.search, iteration.window, calibration.calibrants, entry.masses);
   m_failure = NO_ITERATION;
   m_log.Line("Start iteration");
 
-  const auto attempt = [&](unsigned int number, double window) {
-    const bool isFirst = m_failure != NO_FAILURE;
-    Calibration trial = {start, calibration.calibrants, calibration.masses};
-    const Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
-    m_log.Line("    iter", number, "       dError=", window, "  num=", pairs.measured.size());
-
-    const auto failure = Refit(iteration, pairs, calibration.calibrator, trial.calibrator);
-    if (failure != NO_FAILURE) {
-      if (!isFirst) return;
-      m_failure = failure;
-      trial.calibrator = start;
-      if (!PinThirdConstant(trial.calibrator)) return;
-    }
-    // A conversion that fails leaves its code in the calibrator, so a copy converts.
-    if (CCalibrationTools().RecalibrateMass(trial.masses, CCalibrator(calibration.calibrator),
-                                            trial.calibrator) != CQTXError::QTX_OK) {
-      return;
-    }
-    const std::size_t moved = FirstMovedTooFar(entryMasses, trial.masses, iteration.window,
-                                               iteration.errorMode != ACCEPT_ANY_MASS_SHIFT);
-    if (moved == entryMasses.size()) {
-      for (CCalibrant& calibrant : trial.calibrants) {
-        if (calibrant.IsAssigned()) calibrant.Set_Status(CCalibrant::USED);
-      }
-      calibration = std::move(trial);
-      m_failure = NO_FAILURE;
-    } else if (isFirst) {
-      const double before = entryMasses[moved];
-      const double shift = trial.masses[moved] - before;
-      m_log.Line(" check fail m= ", before, " ", trial.masses[moved], " ",
-                 before > 1e-8 ? shift * 1e6 / before : shift, " ", iteration.window);
-      m_failure = MASS_MOVED_TOO_FAR;
-    }
-  };
-
   double window = iteration.window;
   for (unsigned int number = 0; number < iteration.maxIterations; ++number) {
-    attempt(number, window);
+    const auto failure = Attempt(iteration, entry, window, number, calibration);
+    const bool isFirstReason = m_failure != NO_FAILURE && failure != NO_ITERATION;
+    if (failure == NO_FAILURE || isFirstReason) m_failure = failure;
     const double next =
         std::max(m_shrinksBySubtraction ? window - 0.5 * m_accuracy : window * m_dampingFactor,
                  iteration.minWindow);
@@ -85,6 +51,42 @@ bool CReCalibrationControl::Calibrate(const Iteration& iteration, Calibration& c
     window = next;
   }
   return m_failure == NO_FAILURE;
+}
+
+CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
+    const Iteration& iteration, const Calibration& entry, double window, unsigned int number,
+    Calibration& calibration) const {
+  const bool isCalibrated = m_failure == NO_FAILURE;
+  Calibration trial = {entry.calibrator, calibration.calibrants, calibration.masses};
+  const Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
+  m_log.Line("    iter", number, "       dError=", window, "  num=", pairs.measured.size());
+
+  const auto failure = Refit(iteration, pairs, calibration.calibrator, trial.calibrator);
+  if (failure != NO_FAILURE) {
+    trial.calibrator = entry.calibrator;
+    if (isCalibrated || !PinThirdConstant(trial.calibrator)) return failure;
+  }
+  // A conversion that fails leaves its code in the calibrator, so a copy converts.
+  if (CCalibrationTools().RecalibrateMass(trial.masses, CCalibrator(calibration.calibrator),
+                                          trial.calibrator) != CQTXError::QTX_OK) {
+    return failure != NO_FAILURE ? failure : NO_ITERATION;
+  }
+  const std::size_t moved = FirstMovedTooFar(entry.masses, trial.masses, iteration.window,
+                                             iteration.errorMode != ACCEPT_ANY_MASS_SHIFT);
+  if (moved < entry.masses.size()) {
+    const double before = entry.masses[moved];
+    const double shift = trial.masses[moved] - before;
+    if (!isCalibrated) {
+      m_log.Line(" check fail m= ", before, " ", trial.masses[moved], " ",
+                 before > 1e-8 ? shift * 1e6 / before : shift, " ", iteration.window);
+    }
+    return MASS_MOVED_TOO_FAR;
+  }
+  for (CCalibrant& calibrant : trial.calibrants) {
+    if (calibrant.IsAssigned()) calibrant.Set_Status(CCalibrant::USED);
+  }
+  calibration = std::move(trial);
+  return NO_FAILURE;
 }
 
 CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Refit(const Iteration& iteration,
