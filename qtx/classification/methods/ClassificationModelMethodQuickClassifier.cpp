@@ -18,13 +18,10 @@ using Model = CClassificationModelMethodQuickClassifier;
 constexpr double kSmallestLead = 0.01;
 constexpr double kFewestVotes = std::numeric_limits<double>::min() / 2.0;
 
-// A document holds 0 for every p-value below this one, which are those of the best features.
-constexpr double kSmallestStoredPValue = 5e-21;
+// Smaller p-values tell no more, and some documents hold 0 for them.
+constexpr double kSmallestPValue = 5e-21;
 
-double WeightOfPValue(double p) {
-  if (p == 0.0) p = kSmallestStoredPValue;
-  return p > 0.0 ? -std::log(p) : 0.0;
-}
+double WeightOfPValue(double p) { return p >= 0.0 ? -std::log(std::max(p, kSmallestPValue)) : 0.0; }
 
 double WeightOfVote(const CClassificationTrait& trait, Model::ESortMode mode) {
   switch (mode) {
