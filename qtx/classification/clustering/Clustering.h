@@ -85,7 +85,7 @@ class CClustering {
   virtual ERRORCODES ClassifySingleVector(const std::vector<double>& vector, const Columns& columns,
                                           Result& result) const = 0;
 
-  // Adds its element to the current child of the document, with six decimals.
+  // Adds its element to the current child of the document.
   virtual void GetAsXML(CMarkupSTL& document) const = 0;
 
   // Assigns training vectors anew to clusters that stay where they are.

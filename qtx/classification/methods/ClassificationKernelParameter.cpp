@@ -10,22 +10,6 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
-namespace {
-
-constexpr double kSmallestTanimotoDenominator = 1e-5;
-
-std::string ExactText(double value) {
-  constexpr int kDecimalsOfAnyDouble = 341;
-  int decimals = XmlWriter::kUsualDecimals;
-  while (std::isfinite(value) && decimals < kDecimalsOfAnyDouble &&
-         ParseStoredDouble(StoredDouble(value, decimals)) != value) {
-    ++decimals;
-  }
-  return StoredDouble(value, decimals);
-}
-
-}  // namespace
-
 void CClassificationKernelParameter::SetPolynomialKernel(double gamma, double r, double dimension) {
   m_type = KERNEL_POLYNOMIAL;
   m_gamma = gamma > 0.0 ? gamma : kDefaultGamma;
@@ -77,8 +61,7 @@ double CClassificationKernelParameter::KernelOfProducts(double xy, double xx, do
       return std::exp(-m_gamma * (xx - 2.0 * xy + yy)) + addend;
     case KERNEL_TANIMOTO: {
       const double denominator = xx + yy - xy + addend;
-      if (std::abs(denominator) <= kSmallestTanimotoDenominator) return 0.0;
-      return (xy + addend) / denominator;
+      return denominator != 0.0 ? (xy + addend) / denominator : 0.0;
     }
   }
   return 0.0;
@@ -89,7 +72,7 @@ void CClassificationKernelParameter::GetAsXML(CMarkupSTL& document) const {
   if (!document.IntoElem()) return;
   xml.Element(s_XML_Kernel, [&] {
     xml.Value(s_XML_Kerneltype, m_type);
-    xml.Value(s_XML_Gamma, ExactText(m_gamma));
+    xml.Value(s_XML_Gamma, m_gamma);
     xml.Value(s_XML_ParameterR, m_r);
     xml.Value(s_XML_Dimension, m_dimension);
   });

@@ -67,8 +67,7 @@ class CClassificationKernelParameter {
   // The same from the three inner products of x and y.
   double KernelOfProducts(double xy, double xx, double yy, double addend = 0.0) const;
 
-  // Adds its element to the current child of the document. Gamma gets as many decimals as it takes
-  // to read it back, the other constants get six.
+  // Adds its element to the current child of the document.
   void GetAsXML(CMarkupSTL& document) const;
   // Reads the current element. CCLASSIFICATION_XML_ELEMENT_MISSING for a gap or an unknown kernel,
   // CCLASSIFICATION_INCORRECT_PARAMETER_SETTING for a gamma that is not positive.

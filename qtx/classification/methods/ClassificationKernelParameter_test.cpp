@@ -22,6 +22,7 @@ TEST(KernelParameter, FollowsTheFormulas) {
   EXPECT_DOUBLE_EQ(kernel.Kernel(x, y, 0, 1, 0.0), std::exp(-1.3));
   kernel.SetTanimotoKernel(true);
   EXPECT_DOUBLE_EQ(kernel.Kernel(x, y, -1, -1, 0.0), 1.0 / 14.0);
+  EXPECT_DOUBLE_EQ(kernel.Kernel({1e-4, 2e-4}, {3e-4, -1e-4}, -1, -1, 0.0), 1.0 / 14.0);
   EXPECT_EQ(kernel.Kernel({0.0}, {0.0}, -1, -1, 0.0), 0.0);
 
   kernel.SetLinearKernel(true);

@@ -32,7 +32,7 @@ class CClassificationLVQCodebook {
   // unequal length or not one for each label give CCLASSIFICATION_XML_ELEMENT_MISSING; the labels
   // may then be the new ones, and the prototypes zeros.
   virtual CQTXError::ERRORCODES SetFromXML(CMarkupSTL& document);
-  // Adds that child, with six decimals.
+  // Adds that child.
   virtual void GetAsXML(CMarkupSTL& document) const;
 
  protected:

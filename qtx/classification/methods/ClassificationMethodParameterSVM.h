@@ -12,9 +12,6 @@ namespace ZELM::QTX {
 // Two classes need one such surface, called a plane. More classes need one for each class, which
 // parts it from all the rest.
 //
-// Normalize the features of a machine that is to be saved: documents hold six decimals, and the
-// weights of raw intensities are often smaller than that.
-//
 // The sequential optimisation, which the kernel machine always uses, makes up for sides of unequal
 // size: it moves the plane away from the smaller one. With 25 % of the vectors on that side the
 // plane moves half of the way to the other side's edge of the margin, and it never reaches it.

@@ -41,8 +41,8 @@ class CClassificationModelMethod {
   virtual E_KORVANT_METHOD_MODEL GetClassID() const = 0;
 
   // A model adds its element to the current one of the document. The base writes and reads the
-  // outlier statistic inside that element, with six decimals. A document may lack the statistic;
-  // one with other than three distances gives CCLASSIFICATION_XML_ELEMENT_MISSING.
+  // outlier statistic inside that element. A document may lack the statistic; one with other than
+  // three distances gives CCLASSIFICATION_XML_ELEMENT_MISSING.
   virtual void GetAsXML(CMarkupSTL& document) const;
   ERRORCODES SetFromXML(CMarkupSTL& document);
 

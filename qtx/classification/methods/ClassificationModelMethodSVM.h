@@ -58,8 +58,7 @@ class CClassificationModelMethodSVM {
   // lists do not fit each other, as after a failed training or reading.
   std::optional<std::size_t> FeatureCount() const;
 
-  // Adds its element to the current child of the document. Numbers get six decimals, so that
-  // features should be scaled to about 1 before a training.
+  // Adds its element to the current child of the document.
   void GetAsXML(CMarkupSTL& document) const;
   // Reads the current element up to the first fault. CCLASSIFICATION_XML_ELEMENT_MISSING for a gap,
   // an unknown form, or lists that do not fit each other; else the code of the kernel's reader.

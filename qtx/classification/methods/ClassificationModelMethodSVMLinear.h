@@ -45,7 +45,7 @@ class CClassificationModelMethodSVMLinear : public CClassificationModelMethod {
 
   E_KORVANT_METHOD_MODEL GetClassID() const override { return MODEL_SVM_LINEAR; }
 
-  // Numbers get six decimals. The coordinates of the training vectors are not written.
+  // The coordinates of the training vectors are not written.
   void GetAsXML(CMarkupSTL& document) const override;
   // Reads all that it can of the current element. The error is QTX_OK or the first failure, which
   // is CCLASSIFICATION_XML_ELEMENT_MISSING for a gap; a missing clustering is none.

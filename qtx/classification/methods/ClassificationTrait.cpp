@@ -5,8 +5,7 @@
 namespace ZELM::QTX {
 
 void CClassificationTrait::GetAsXML(CMarkupSTL& document) const {
-  constexpr int kDecimals = 20;
-  const internal::XmlWriter xml(document, kDecimals);
+  const internal::XmlWriter xml(document);
   xml.Element(s_XML_Traitdata, [&] {
     xml.Value(s_XML_Index, m_index);
     xml.Value(s_XML_PValueTTA, m_pValueTTA);

@@ -11,6 +11,9 @@
 
 namespace ZELM::QTX::internal {
 
+// Six decimals, or as many as it takes to read the same value.
+inline constexpr int kExactDecimals = -1;
+
 // A double in a stored document. Values that are not finite are spelled "1.#INF", "-1.#INF" and
 // "1.#QNAN"; words such as "nan" or "information" are no numbers and read as 0.
 std::string StoredDouble(double value, int decimals);
@@ -18,7 +21,8 @@ double ParseStoredDouble(std::string_view text);
 
 // Adds children to the current element of a document. Values are doubles, integers, enumerations,
 // booleans ("true", "false") or texts. Integers go through 32 bits with a sign, so that the largest
-// unsigned one is written as -1.
+// unsigned one is written as -1. Doubles read back as they were, unless a number of decimals is
+// given.
 //
 //   XmlWriter xml(document);
 //   xml.Element("PLANE", [&] {
@@ -27,9 +31,7 @@ double ParseStoredDouble(std::string_view text);
 //   });
 class XmlWriter {
  public:
-  static constexpr int kUsualDecimals = 6;
-
-  explicit XmlWriter(CMarkupSTL& document, int decimals = kUsualDecimals)
+  explicit XmlWriter(CMarkupSTL& document, int decimals = kExactDecimals)
       : m_document(document), m_decimals(decimals) {}
 
   template <class T>
