@@ -63,12 +63,13 @@ class CClassificationMethodParameterSVMLinear
   void Set_TypeOfSolver(E_SVM_OPTIMIZER_TYPE solver) { m_solver = solver; }
   E_SVM_OPTIMIZER_TYPE Get_TypeOfSolver() const { return m_solver; }
   // The cost of a training vector on the wrong side of the margin. By default it follows from the
-  // length of the vectors.
+  // spread of the vectors, and classes of unequal size weigh the same.
   void Set_ConstantK(double cost) { m_constantK = cost; }
   double Get_ConstantK() const { return m_constantK; }
 
   // For the quadratic program. With weighting a vector costs the less, the further it lies from the
-  // line through the two class means; sigma is the distance at which its cost falls to 1/e.
+  // line through the two class means; sigma is the distance at which its cost falls to 1/e, in
+  // units of the root mean square of all these distances.
   void Set_UseDataPointWeighting(bool use) { m_useWeighting = use; }
   bool Get_UseDataPointWeighting() const { return m_useWeighting; }
   void Set_ConstantSigma(double sigma) { m_constantSigma = sigma; }

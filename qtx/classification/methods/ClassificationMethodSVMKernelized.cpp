@@ -16,6 +16,11 @@ using Rows = std::vector<std::vector<double>>;
 constexpr double kShareOfTraining = 0.8;
 constexpr double kShareWithReport = 0.95;
 
+// Whether the solver has left a plane. One that ran out of steps leaves what it has reached.
+bool GivesPlane(ERRORCODES outcome) {
+  return outcome == CQTXError::QTX_OK || outcome == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED;
+}
+
 // A plane that fails stays without support vectors, and the first such failure is the outcome.
 ERRORCODES TrainAgainstRest(const Parameter& parameter, const ClassVectors& classes,
                             const LongOperation& operation, CClassificationModelMethodSVM& planes) {

@@ -71,7 +71,7 @@ ERRORCODES SolveSequentially(const Parameter& parameter, Rows vectors, std::vect
   ERRORCODES error = CQTXError::QTX_OK;
   solver.Train(vectors, labels, linear, planes.biases[p], supportVectors, alphas, error, nullptr,
                request);
-  if (!GivesPlane(error)) return error;
+  if (error != CQTXError::QTX_OK) return error;
   if (supportVectors.empty()) return CQTXError::CSMOSOLVER_NO_SUPPORTVECTORS;
 
   std::vector<double>& weights = planes.weights[p];
@@ -97,7 +97,7 @@ ERRORCODES ApplyLinearSVM(const Parameter& parameter, const ClassVectors& classe
         parameter.Get_TypeOfSolver() == Parameter::QUADRATIC_PROGRAM
             ? SolveQuadraticProgram(parameter, vectors, labels, operation.Request(), planes, p)
             : SolveSequentially(parameter, vectors, labels, operation.Request(), planes, p);
-    if (!GivesPlane(error)) return operation.Finish(error);
+    if (error != CQTXError::QTX_OK) return operation.Finish(error);
     operation.Report(static_cast<double>(p) / count);
   }
   return operation.Finish();

@@ -18,8 +18,8 @@ class CClassificationMethodSVMLinear : public CClassificationMethod {
 
   // Gives the model its trained part. The stream receives the separations and how the training
   // vectors are classified; the search for the number of columns writes its trials to the standard
-  // output. Stream, progress and request may be null. A solver that runs out of steps counts as
-  // successful. Its other failures, a stop, and these codes leave the model as it was:
+  // output. Stream, progress and request may be null. Failures of the solver, a stop, and these
+  // codes leave the model as it was:
   //   CCLASSIFICATION_SPECTRA_DATA                      fewer than two classes, an empty one, or
   //                                                     vectors that are empty or of unequal length
   //   CCLASSIFICATION_PARAMETER_OBJECT_MISSING          no clustering parameter for the basis

@@ -176,6 +176,11 @@ TEST(MethodSVMLinear, TellsWhyItFails) {
     p.Set_TypeOfSolver(p.SEQUENTIAL_MINIMAL_OPTIMIZATION);
     p.Set_Penalization({{1.0, 1.0}, {1.0, 1.0}, {1.0}});
   };
+  const auto unending = [](Parameter& p) {
+    p.Set_TypeOfSolver(p.SEQUENTIAL_MINIMAL_OPTIMIZATION);
+    p.Set_ConstantK(1e7);
+  };
+  EXPECT_THAT(codeWith(unending, {{{0.0}, {2.0}, {2.5}}, {{1.0}, {3.0}}}), Pair(3408, false));
   EXPECT_THAT(codeWith(penalised), Pair(1, true));
   EXPECT_THAT(codeWith(penalised, GaussianClouds(3, 2, 3, 9.0)), Pair(3642, false));
 }

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "qtx/classification/internal/FeatureVectors.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
 #include "qtx/classification/methods/internal/solvers/KernelRows.h"
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -21,7 +22,6 @@ using ERRORCODES = CQTXError::ERRORCODES;
 constexpr double kTolerance = 1e-4;  // of the optimality conditions
 constexpr double kMargin = 1e-8;     // against rounding
 constexpr double kSmallestScaledBound = 0.1;
-constexpr double kSmallestAutomaticBound = 1e-5;
 constexpr double kDiagonalPerBound = 4.0;
 
 // The multipliers of one training, and the steps that improve them.
@@ -167,19 +167,6 @@ bool AreLabelsOfTwoClasses(const std::vector<double>& labels) {
   return positives > 0 && negatives > 0 && positives + negatives == std::ssize(labels);
 }
 
-double DefaultC(const std::vector<double>& selfProducts,
-                const CClassificationKernelParameter& kernel) {
-  double sum = 0.0;
-  for (const double xx : selfProducts) {
-    const double squaredDistance = kernel.KernelOfProducts(xx, xx, xx) -
-                                   2.0 * kernel.KernelOfProducts(0.0, xx, 0.0) +
-                                   kernel.KernelOfProducts(0.0, 0.0, 0.0);
-    sum += std::sqrt(std::max(squaredDistance, 0.0));
-  }
-  const double mean = sum / selfProducts.size();
-  return mean * mean > 0.0 ? std::max(1.0 / (mean * mean), kSmallestAutomaticBound) : 1.0;
-}
-
 }  // namespace
 
 void CSMOSolver::SetC(double bound) {
@@ -194,11 +181,9 @@ void CSMOSolver::SetScaledC(const double& boundPlus, const double& boundMinus) {
 }
 
 std::vector<double> CSMOSolver::ComputeSampleBounds(
-    const std::vector<double>& labels, const std::vector<double>& selfProducts,
+    const Rows& data, const std::vector<double>& labels,
     const CClassificationKernelParameter& kernel) const {
-  if (!(m_boundOfPositives > kMargin)) {
-    return std::vector<double>(labels.size(), DefaultC(selfProducts, kernel));
-  }
+  if (!(m_boundOfPositives > kMargin)) return AutomaticCosts(data, labels, kernel);
   std::vector<double> bounds;
   for (const double y : labels) bounds.push_back(y > 0.0 ? m_boundOfPositives : m_boundOfNegatives);
   return bounds;
@@ -222,7 +207,7 @@ void CSMOSolver::Train(const Rows& data, const std::vector<double>& labels,
                                                              : CQTXError::QTX_OK;
   if (error != CQTXError::QTX_OK) return;
 
-  const std::vector<double> bounds = ComputeSampleBounds(labels, selfProducts, kernel);
+  const std::vector<double> bounds = ComputeSampleBounds(data, labels, kernel);
   std::vector<double> addends(n);
   if (m_isScaled) AddMultiple(addends, kDiagonalPerBound, bounds);
   KernelRows rows(data, kernel, selfProducts, addends);

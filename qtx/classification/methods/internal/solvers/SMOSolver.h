@@ -23,8 +23,7 @@ class CSMOSolver {
   // The two constants of the methods have no bearing on this solver.
   CSMOSolver(double /*constantK*/, double /*constantSigma*/) {}
 
-  // One bound for all samples. Up to 1e-8 it is automatic: 1 over the square of the samples' mean
-  // distance from the origin, as the kernel measures it, and at least 1e-5.
+  // One bound for all samples. Up to 1e-8 the bounds are automatic, see AutomaticCosts().
   void SetC(double bound);
   // A bound for each class, at least 0.1: the first is that of the negative labels. Four times its
   // bound is then added to the kernel of every sample with itself.
@@ -42,8 +41,7 @@ class CSMOSolver {
              IProgressEvent* progress, IRequest* request) const;
 
  private:
-  std::vector<double> ComputeSampleBounds(const std::vector<double>& labels,
-                                          const std::vector<double>& selfProducts,
+  std::vector<double> ComputeSampleBounds(const Rows& data, const std::vector<double>& labels,
                                           const CClassificationKernelParameter& kernel) const;
 
   double m_boundOfNegatives = 0.0;

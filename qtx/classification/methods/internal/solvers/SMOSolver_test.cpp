@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "qtx/classification/internal/FeatureVectors.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
 #include "qtx/classification/methods/internal/solvers/KernelRows.h"
 #include "qtx/testing/LabelledVectors.h"
 
@@ -92,14 +93,19 @@ TEST(SMOSolver, ReachesTheOptimumWithABoundForEachClass) {
 
 TEST(SMOSolver, ReachesTheOptimumWhenLongVectorsMakeAllMultipliersSmall) {
   LabelledVectors data(GaussianClouds(2, 10, 100, 2.0));
-  double meanNorm = 0.0;
   for (auto& vector : data.vectors) {
     for (double& value : vector) value *= 20.0;
-    meanNorm += FeatureNorm(vector) / data.vectors.size();
   }
-  const double automatic = 1.0 / (meanNorm * meanNorm);
+  const double automatic = AutomaticCosts(data.vectors, data.labels)[0];
   Machine(CSMOSolver(), data).ExpectOptimal(data, automatic, automatic);
   Machine(SolverWithBound(5.0), data).ExpectOptimal(data, 5.0, 5.0);
+}
+
+TEST(AutomaticCosts, FollowTheSpreadAndGiveBothClassesOneWeight) {
+  // Squared distances of 4, 4, 4 and 36 from the centre at 7.
+  EXPECT_THAT(AutomaticCosts({{5.0}, {5.0}, {5.0}, {13.0}}, {1.0, 1.0, 1.0, -1.0}),
+              testing::Pointwise(testing::DoubleEq(), {1 / 18.0, 1 / 18.0, 1 / 18.0, 1 / 6.0}));
+  EXPECT_THAT(AutomaticCosts({{5.0}, {5.0}}, {1.0, -1.0}), testing::ElementsAre(1.0, 1.0));
 }
 
 TEST(SMOSolver, BiasCarriesTheShareOfTheClasses) {

@@ -1,8 +1,10 @@
 #include "qtx/classification/methods/internal/solvers/SVMLinearSolver.h"
 
 #include <cmath>
+#include <numeric>
 
 #include "qtx/classification/internal/FeatureVectors.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
 #include "qtx/classification/methods/internal/solvers/QuadraticLIP2.h"
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -23,13 +25,6 @@ constexpr double kSmallestDistanceOfMeans = 1e-10;
 
 Eigen::Map<const Vector> AsVector(const std::vector<double>& x) {
   return {x.data(), std::ssize(x)};
-}
-
-double DefaultConstantK(const Rows& data) {
-  double sum = 0.0;
-  for (const std::vector<double>& x : data) sum += FeatureNorm(x);
-  const double mean = sum / data.size();
-  return mean * mean != 0.0 ? 1.0 / (mean * mean) : 1.0;
 }
 
 // Zero for a class without samples.
@@ -88,6 +83,18 @@ struct SoftMarginProgram {
   CQuadraticLIP2::Matrix A;
 };
 
+// Lowers the costs of samples that lie far from the axis, compared with the others.
+void WeightByDistance(std::vector<double>& costs, const Rows& data, const MeanAxis& axis,
+                      double sigma) {
+  std::vector<double> distances;
+  for (const std::vector<double>& x : data) distances.push_back(axis.SquaredDistanceOf(x));
+  const double mean = std::accumulate(distances.begin(), distances.end(), 0.0) / data.size();
+  if (mean == 0.0) return;
+  for (std::size_t i = 0; i < costs.size(); ++i) {
+    costs[i] *= std::exp(-distances[i] / (mean * sigma * sigma));
+  }
+}
+
 }  // namespace
 
 void CSVMLinearSolver::Train(const Rows& data, const std::vector<double>& labels, double& bias,
@@ -113,15 +120,14 @@ void CSVMLinearSolver::Train(const Rows& data, const std::vector<double>& labels
   }
   const MeanAxis axis{negativeMean, difference.normalized()};
 
-  Vector costs = Vector::Ones(data.size());
+  std::vector<double> costs(data.size(), 1.0);
   if (m_constantSigma != 0.0) {
-    costs *= m_constantK > 0.0 ? m_constantK : DefaultConstantK(data);
-    for (Index i = 0; useDataPointWeighting && i < costs.size(); ++i) {
-      costs[i] *= std::exp(-axis.SquaredDistanceOf(data[i]) / (m_constantSigma * m_constantSigma));
-    }
+    costs =
+        m_constantK > 0.0 ? std::vector(data.size(), m_constantK) : AutomaticCosts(data, labels);
+    if (useDataPointWeighting) WeightByDistance(costs, data, axis, m_constantSigma);
   }
 
-  const SoftMarginProgram program(data, labels, costs);
+  const SoftMarginProgram program(data, labels, AsVector(costs));
   CQuadraticLIP2 solver(program.c, program.h, program.b, program.A);
   solver.SetInitialSolution(program.FeasiblePoint(axis.direction));
   solver.SetEpsilon(kTolerance);

@@ -20,9 +20,9 @@ class CSVMLinearSolver {
  public:
   using Rows = std::vector<std::vector<double>>;
 
-  // K is the cost of a sample on the wrong side; unless it is positive, it becomes 1 over the
-  // square of the samples' mean norm. With weighting the cost falls as exp(-distance² / sigma²)
-  // with the distance from the line through both class means. A sigma of 0 makes all costs 1.
+  // K is the cost of a sample on the wrong side; unless it is positive, AutomaticCosts() are taken.
+  // With weighting the cost falls as exp(-distance² / sigma²) with the distance from the line
+  // through both class means, in units of its root mean square. A sigma of 0 makes all costs 1.
   CSVMLinearSolver(double constantK, double constantSigma)
       : m_constantK(constantK), m_constantSigma(constantSigma) {}
 

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/classification/methods/ClassificationKernelParameter.h"
+
+namespace ZELM::QTX::internal {
+
+// What a machine pays for the slack of each sample when its caller sets no cost. A plane steep
+// enough to part classes costs the more the smaller the features are, so the cost is 1 over the
+// mean squared distance of the samples from their centre, as the kernel measures it. Both classes
+// weigh the same in sum: else a small one would be given up for a wider margin.
+//
+// The labels are positive and negative.
+std::vector<double> AutomaticCosts(const std::vector<std::vector<double>>& samples,
+                                   const std::vector<double>& labels,
+                                   const CClassificationKernelParameter& kernel = {});
+
+}  // namespace ZELM::QTX::internal
