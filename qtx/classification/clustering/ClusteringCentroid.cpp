@@ -45,8 +45,27 @@ bool IsPure(const CCluster& cluster) {
   return std::ranges::count(cluster.Get_MembersClassWise(), cluster.Get_NumberOfMembers()) > 0;
 }
 
-double ClosenessOfCentroids(const std::vector<CCluster>& clusters) {
-  ClosenessTerm closeness;
+// The variance of the features within the classes.
+double VarianceWithinClasses(const SelectedFeatures& vectors, std::span<const unsigned int> order) {
+  const std::size_t width = vectors.Width();
+  std::vector<double> means(vectors.Classes() * width), counts(vectors.Classes());
+  const auto meanOf = [&](unsigned int p) {
+    return std::span(means).subspan(vectors.ClassOf(p) * width, width);
+  };
+  double sum = 0.0, count = 0.0;
+  for (const unsigned int p : order) {
+    if (vectors.IsFinite(p)) MoveCentroid(meanOf(p), counts[vectors.ClassOf(p)]++, vectors[p]);
+  }
+  for (const unsigned int p : order) {
+    if (!vectors.IsFinite(p)) continue;
+    sum += SquaredFeatureDistance(vectors[p], meanOf(p));
+    ++count;
+  }
+  return sum / std::max(count * width, 1.0);
+}
+
+double ClosenessOfCentroids(const std::vector<CCluster>& clusters, double unit) {
+  ClosenessTerm closeness(unit);
   for (std::size_t i = 0; i < clusters.size(); ++i) {
     for (std::size_t j = 0; j < i; ++j) {
       closeness.Add(clusters[i].Get_SquaredDistanceToCentroid(clusters[j].Get_Centroid()));
@@ -127,7 +146,7 @@ void CClusteringCentroid::Reassign(const SelectedFeatures& vectors, const Order&
     }
   }
   for (CCluster& cluster : m_clusters) cluster.CalculateFitness();
-  m_dFitness = CalcCombinedFitness();
+  m_dFitness = CalcCombinedFitness(VarianceWithinClasses(vectors, order));
 }
 
 void CClusteringCentroid::Discard() {
@@ -135,7 +154,7 @@ void CClusteringCentroid::Discard() {
   m_dFitness = kWorstFitness;
 }
 
-double CClusteringCentroid::CalcCombinedFitness() const {
+double CClusteringCentroid::CalcCombinedFitness(double variance) const {
   if (m_clusters.empty()) return kWorstFitness;
   const CClusteringParameterCentroid& parameter = *AsCentroidParameter(Get_ClusteringParameter());
   double members = 0.0, merit = 0.0;
@@ -148,9 +167,11 @@ double CClusteringCentroid::CalcCombinedFitness() const {
     }
   }
   const double count = m_clusters.size();
-  const double base = merit > 0.0 ? count / merit - m_numberOfClasses / members : count;
+  // Else two classes in one cluster would seem to save one.
+  const double needed = std::max<double>(count, m_numberOfClasses);
+  const double base = merit > 0.0 ? needed / merit - m_numberOfClasses / members : count;
   if (!parameter.WithDistanceOptimization()) return base;
-  return base + (1.0 - base / count) * ClosenessOfCentroids(m_clusters);
+  return base + (1.0 - base / count) * ClosenessOfCentroids(m_clusters, variance);
 }
 
 void CClusteringCentroid::Reclustering(const SharedData& data, const Columns& columns) {

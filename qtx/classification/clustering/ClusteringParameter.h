@@ -1,6 +1,7 @@
 #pragma once
 
 #include <iosfwd>
+#include <limits>
 #include <vector>
 
 #include "qtx/foundation/QTXError.h"
@@ -64,6 +65,7 @@ class CClusteringParameterCentroid : public CClusteringParameter {
     FEW_CLEAN_CLUSTERS = 7,    // few clusters for each member by which one class leads another
   };
   static constexpr double kAutomaticClusterSize = 0.0;
+  static constexpr double kWholeScan = std::numeric_limits<double>::max();
 
   E_KORVANT_CLUSTER_PARAMETER GetClassID() const override { return PARAMETER_CENTROID; }
   void PrintParameters(std::ostream* const stream) const override;
@@ -83,9 +85,13 @@ class CClusteringParameterCentroid : public CClusteringParameter {
   FITNESS_TYPE Get_FitnessType() const { return m_fitnessType; }
 
   // Cross-validates the sizes from 0.05 to 4 in steps of 0.05, which suit features of deviation 1,
-  // and gives the middle of those at which the product of the classes' rates is largest. Beyond 1.5
-  // times the reference size, the first size that loses a whole class ends the scan. Up to 50
-  // vectors are left out one by one, of more a tenth is left out ten times. The stream may be null.
+  // and gives the middle of those at which the product of the classes' rates is largest. When all
+  // miss a class, it also tries that many deviations of the features. The result is 0 when no size
+  // recognises two classes.
+  //
+  // Beyond 1.5 times the reference size, the first size that loses a whole class ends the scan, so
+  // kWholeScan never does. Up to 50 vectors are left out one by one, of more a tenth is left out
+  // ten times. The stream may be null.
   double CalculateOptimalClusterSize(const CClassificationDataContainer& data,
                                      const std::vector<unsigned int>& columns,
                                      std::ostream* const stream, double referenceSize) const;

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "qtx/classification/clustering/ClusteringCrossvalidation.h"
 #include "qtx/classification/clustering/ClusteringParameter.h"
@@ -8,6 +7,7 @@
 #include "qtx/classification/internal/Crossvalidation.h"
 #include "qtx/classification/internal/Report.h"
 #include "qtx/foundation/internal/NumberText.h"
+#include "qtx/numerics/statistics/Statistics.h"
 
 namespace ZELM::QTX {
 
@@ -21,16 +21,42 @@ class SizeTrials {
  public:
   SizeTrials(const CClassificationDataContainer& data, const std::vector<unsigned int>& columns)
       : m_classes(data.size()), m_vectors(SelectedFeatures::OfAll(data.GetData(), columns)) {
-    if (m_vectors && !columns.empty()) DrawFolds();
+    if (!m_vectors || columns.empty()) return;
+    DrawFolds();
+    for (std::size_t p = 0; p < m_vectors->size(); ++p) {
+      for (std::size_t q = 0; q < p; ++q) {
+        const double gap = SquaredFeatureDistance((*m_vectors)[p], (*m_vectors)[q]);
+        if (gap < m_smallestGap) m_smallestGap = gap;
+      }
+    }
+  }
+
+  // The root mean square of the deviations of the features.
+  double Deviation() const {
+    double variances = 0.0;
+    std::vector<double> column;
+    for (std::size_t f = 0; m_vectors && f < m_vectors->Width(); ++f) {
+      column.clear();
+      for (std::size_t p = 0; p < m_vectors->size(); ++p) {
+        if (m_vectors->IsFinite(p)) column.push_back((*m_vectors)[p][f]);
+      }
+      double mean = 0.0, variance = 0.0;
+      CStatistics().Variance(column, mean, variance);
+      variances += variance / m_vectors->Width();
+    }
+    return std::sqrt(variances);
   }
 
   // The share of each class that is recognised; 0 for a class that is never tested.
   std::vector<double> CorrectRates(double size) {
     std::vector<double> correct(m_classes), tested(m_classes);
+    m_mostClusters = 0;
     for (const Fold& fold : m_folds) {
       const SelectedFeatures& vectors = *m_vectors;
       const double squaredRadius = SquaredClusterRadius(size, vectors.Width());
+      if (squaredRadius < m_smallestGap) return correct;  // no two vectors share a cluster
       m_clusters.Found(vectors, fold.training, squaredRadius);
+      m_mostClusters = std::max(m_mostClusters, m_clusters.size());
       m_members.assign(m_clusters.size() * m_classes, 0);
       for (const unsigned int p : fold.training) {
         const auto [cluster, distance] = m_clusters.Nearest(vectors[p]);
@@ -47,6 +73,9 @@ class SizeTrials {
     for (std::size_t c = 0; c < m_classes; ++c) correct[c] /= std::max(tested[c], 1.0);
     return correct;
   }
+
+  // Whether the last size was so large that one cluster held all, as it will at larger sizes.
+  bool HadOneCluster() const { return m_mostClusters == 1; }
 
  private:
   struct Fold {
@@ -74,9 +103,47 @@ class SizeTrials {
   std::size_t m_classes;
   std::optional<SelectedFeatures> m_vectors;
   std::vector<Fold> m_folds;
+  double m_smallestGap = std::numeric_limits<double>::infinity();  // squared, between two vectors
+  std::size_t m_mostClusters = 0;
   LeaderClusters m_clusters;
   std::vector<unsigned int> m_members;  // of each cluster and class
 };
+
+double Product(const std::vector<double>& rates, double smallestRate) {
+  double product = 1.0;
+  for (const double rate : rates) product *= std::max(rate, smallestRate);
+  return product;
+}
+
+// The sizes at which the classes are recognised best.
+struct BestSizes {
+  bool RecognisesAll() const { return std::ranges::count(rates, 0.0) == 0; }
+  // A few vectors that happen to lie side by side are no recognition.
+  bool RecognisesMost() const {
+    return std::ranges::all_of(rates, [](double rate) { return rate > 0.5; });
+  }
+
+  double first = 0.0, last = 0.0, score = 0.0;
+  std::vector<double> rates;
+};
+
+// Tries the sizes from 0.05 to 4 units.
+BestSizes Scan(SizeTrials& trials, double unit, double referenceSize) {
+  constexpr double kStep = 0.05, kLargestSize = 4.0, kReachBeyondReference = 1.5;
+  constexpr double kRateOfMissedClass =
+      0.01;  // so that a missed class does not make all sizes equal
+  BestSizes best;
+  for (double size = kStep; size <= kLargestSize; size += kStep) {
+    const std::vector<double> rates = trials.CorrectRates(size * unit);
+    const double score = Product(rates, kRateOfMissedClass);
+    if (score > best.score) best = {size * unit, size * unit, score, rates};
+    if (score == best.score) best.last = size * unit;
+    const bool losesClass = best.RecognisesAll() && std::ranges::count(rates, 0.0) > 0;
+    const bool isBeyond = size * unit > kReachBeyondReference * referenceSize;
+    if (losesClass && (isBeyond || trials.HadOneCluster())) break;
+  }
+  return best;
+}
 
 }  // namespace
 
@@ -106,29 +173,19 @@ CQTXError::ERRORCODES CClusteringParameter::ReducedCrossvalidation(
 double CClusteringParameterCentroid::CalculateOptimalClusterSize(
     const CClassificationDataContainer& data, const std::vector<unsigned int>& columns,
     std::ostream* const stream, double referenceSize) const {
-  constexpr double kStep = 0.05, kLargestSize = 4.0, kReachBeyondReference = 1.5;
-  constexpr double kSameProduct = 1e-50;
-
   SizeTrials trials(data, columns);
-  double bestProduct = 0.0, firstBest = 0.0, lastBest = 0.0;
-  std::vector<double> bestRates;
-  for (double size = kStep; size <= kLargestSize; size += kStep) {
-    const std::vector<double> rates = trials.CorrectRates(size);
-    const double product = std::accumulate(rates.begin(), rates.end(), 1.0, std::multiplies());
-    if (product > bestProduct) {
-      bestProduct = product;
-      bestRates = rates;
-      firstBest = size;
-    }
-    if (std::abs(product - bestProduct) < kSameProduct) lastBest = size;
-    if (firstBest > 0.0 && product == 0.0 && size > kReachBeyondReference * referenceSize) break;
+  BestSizes best = Scan(trials, 1.0, referenceSize);
+  if (!best.RecognisesMost()) {
+    const BestSizes ofDeviations = Scan(trials, trials.Deviation(), referenceSize);
+    if (ofDeviations.score > best.score) best = ofDeviations;
   }
-  const double optimum = 0.5 * (firstBest + lastBest);
+  const bool isUseful = std::ranges::count_if(best.rates, [](double r) { return r > 0.0; }) > 1;
+  const double optimum = isUseful ? 0.5 * (best.first + best.last) : kAutomaticClusterSize;
 
   if (const Report report{stream}) {
     report << std::string(46, '*') << "\nNew cluster size= " << optimum << "  Prod(1";
-    for (const double rate : bestRates) report << "," << FormatFixed(rate, 6);
-    report << ") = " << bestProduct << std::endl;
+    for (const double rate : best.rates) report << "," << FormatFixed(rate, 6);
+    report << ") = " << Product(best.rates, 0.0) << std::endl;
   }
   return optimum;
 }

@@ -74,12 +74,29 @@ TEST(ClusterSizeSearch, AgreesWithWholeCrossvalidationsAtEverySize) {
   }
 }
 
-TEST(ClusterSizeSearch, GivesTheMiddleOfTheScanWhenNothingIsRecognised) {
+TEST(ClusterSizeSearch, FollowsTheUnitOfTheFeaturesAndForgivesAMissedClass) {
+  for (const double unit : {1e-6, 1.0, 1e5}) {
+    auto data = GaussianClouds(3, 10, 3, 12.0);
+    data[2] = {{-50.0, 0.0, 0.0}, {0.0, -50.0, 0.0}};
+    for (auto& vectors : data) {
+      for (auto& vector : vectors) {
+        for (double& value : vector) value *= unit;
+      }
+    }
+    const double size = CClusteringParameterCentroid().CalculateOptimalClusterSize(
+        CClassificationDataContainer(data), {0, 1, 2}, nullptr,
+        CClusteringParameterCentroid::kWholeScan);
+    EXPECT_GT(size, 1.5 * unit);
+    EXPECT_LT(size, 9.0 * unit);
+  }
+}
+
+TEST(ClusterSizeSearch, GivesNoneWhenNothingIsRecognised) {
   const CClassificationDataContainer data(GaussianClouds(2, 3, 2, 4.0));
   std::ostringstream text;
-  EXPECT_NEAR(CClusteringParameterCentroid().CalculateOptimalClusterSize(data, {7}, &text, 0.0),
-              2.0, 1e-9);
-  EXPECT_THAT(text.str(), testing::EndsWith("*\nNew cluster size= 2  Prod(1) = 0\n"));
+  EXPECT_EQ(CClusteringParameterCentroid().CalculateOptimalClusterSize(data, {7}, &text, 0.0), 0.0);
+  EXPECT_THAT(text.str(),
+              testing::EndsWith("*\nNew cluster size= 0  Prod(1,0.000000,0.000000) = 0\n"));
 }
 
 }  // namespace

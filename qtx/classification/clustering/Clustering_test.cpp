@@ -203,8 +203,9 @@ TEST(ClusteringCentroid, FitnessCountsClustersPurityAndCloseness) {
   };
   CClusteringParameterCentroid parameter = Centroids(1.0);
   const double base = 3.0 / 3.0 - 2.0 / 6.0;
-  EXPECT_DOUBLE_EQ(fitness(parameter),
-                   base + (1.0 - base / 3.0) * (std::atan(1.0 / 256.0) / std::numbers::pi + 0.5));
+  EXPECT_DOUBLE_EQ(
+      fitness(parameter),
+      base + (1.0 - base / 3.0) * (std::atan(1.0 / std::cbrt(256.0)) / std::numbers::pi + 0.5));
   parameter.SetWithDistanceOptimization(false);
   EXPECT_DOUBLE_EQ(fitness(parameter), base);
   parameter.Set_FitnessType(CClusteringParameterCentroid::FEW_CLEAN_CLUSTERS);
@@ -218,9 +219,13 @@ TEST(ClusteringCentroid, FitnessCountsClustersPurityAndCloseness) {
 }
 
 TEST(ClusteringCentroid, PrefersPartingThreeClassesToMixingTwoOfThem) {
-  const auto data = Share({{{0.0, 0.0}}, {{9.0, 0.0}}, {{18.0, 9.0}}});
-  EXPECT_LT(CClusteringCentroid(data, Columns{0}, Centroids(1.0), nullptr).Get_Fitness(),
-            CClusteringCentroid(data, Columns{1}, Centroids(1.0), nullptr).Get_Fitness());
+  using Rows = CClusteringKNN::Rows;
+  for (const auto& [first, second, third] : {std::array{1, 1, 1}, {4, 10, 60}}) {
+    const auto data =
+        Share({Rows(first, {0.0, 0.0}), Rows(second, {9.0, 0.0}), Rows(third, {18.0, 9.0})});
+    EXPECT_LT(CClusteringCentroid(data, Columns{0}, Centroids(1.0), nullptr).Get_Fitness(),
+              CClusteringCentroid(data, Columns{1}, Centroids(1.0), nullptr).Get_Fitness());
+  }
 }
 
 TEST(ClusteringCentroid, PermutationsGiveTheMeanFitnessAndTheBestClusters) {
@@ -324,8 +329,10 @@ TEST(ClusteringKNN, FitnessFollowsItsThreeFormulas) {
   };
   const Data apart = {{{0.0}, {1.0}}, {{3.0}, {4.0}}};
   EXPECT_EQ(fitness(apart, Parameter::CORRECT_CLASSIFIED), 0.0);
-  EXPECT_DOUBLE_EQ(fitness(apart, Parameter::CORRECT_WITH_DISTANCE),
-                   std::atan(1.0 / 16.0) / std::numbers::pi + 0.5);
+  for (const Data& data : {apart, Data{{{0.0}, {1e-3}}, {{3e-3}, {4e-3}}}}) {
+    EXPECT_DOUBLE_EQ(fitness(data, Parameter::CORRECT_WITH_DISTANCE),
+                     std::atan(1.0 / 4.0) / std::numbers::pi + 0.5);
+  }
   EXPECT_DOUBLE_EQ(fitness(apart, Parameter::BETWEEN_CLASS_DISTANCES),
                    2.0 * (2.0 - 81.0 / 256.0 - 16.0 / 81.0) / 12.0);
   EXPECT_EQ(fitness({{}, {}}, Parameter::CORRECT_CLASSIFIED), 1.0);
@@ -349,7 +356,7 @@ TEST(ClusteringKNN, GivesTheTermsOfItsFitnessFromADistanceMatrix) {
   clustering.CalculateDiffForBetweenClassFitness(distances, term);
   EXPECT_DOUBLE_EQ(term, 65.0 / 486.0);
   clustering.CalculateDistancesForCorrectClassifiedFitness(distances, term);
-  EXPECT_DOUBLE_EQ(term, std::atan(1.0 / 16.0) / std::numbers::pi + 0.5);
+  EXPECT_DOUBLE_EQ(term, std::atan(1.0 / 4.0) / std::numbers::pi + 0.5);
 
   CClusteringParameterKNN penalised = Neighbours(2, false);
   penalised.Set_PenaltyMatrix({{0.0, 0.5}, {1.0, 0.0}});

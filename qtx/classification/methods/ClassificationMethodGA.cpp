@@ -19,8 +19,6 @@ namespace {
 
 using Parameter = CClassificationMethodParameterGA;
 
-constexpr double kWholeScan = std::numeric_limits<double>::max();
-
 // How far the class means of a feature lie apart, and how far its values spread within the classes.
 struct Separation {
   static constexpr double kSmallest = 1e-9;
@@ -90,7 +88,7 @@ ClonePtr<CClusteringParameter> StartClustering(const Parameter& parameter,
   report << std::endl;
   CClusteringParameterCentroid sized = *automatic;
   sized.Set_MaximalClusterSize(
-      sized.CalculateOptimalClusterSize(data, columns, report.Stream(), kWholeScan));
+      sized.CalculateOptimalClusterSize(data, columns, report.Stream(), sized.kWholeScan));
   return ClonePtr<CClusteringParameter>(sized);
 }
 
@@ -112,6 +110,9 @@ CQTXError::ERRORCODES CClassificationMethodGA::ApplyMethod(
   operation.Report(0.05);
   const Report report(stream);
   const auto clustering = StartClustering(*parameter, *data, weights, report);
+  if (WithAutomaticSize(clustering.get())) {
+    return CQTXError::CCLASSIFICATION_PARAMETER_CLUSTER_SIZE_MISSING;
+  }
   operation.Report(0.1);
 
   Evolution evolution(*parameter, data, *clustering, weightSums, random, report, operation);
@@ -143,11 +144,10 @@ CQTXError::ERRORCODES CClassificationMethodGA::HandleNothingToVary(
   const CClusteringParameter& settings = *parameter->Get_ClusteringParameter();
   const std::vector<unsigned int>& columns = parameter->Get_FixedIndices();
   if (AsCentroidParameter(&settings)) operation.Report(0.5);
+  ERRORCODES error;
   const SharedClustering clustering =
-      SharedClustering::TrainWithOptimalSize(data, columns, settings, stream, kWholeScan, &random);
-  if (!clustering) {
-    return operation.Finish(CQTXError::CCLASSIFICATION_UNSUPPORTED_CLUSTERING_PARAMETER);
-  }
+      SharedClustering::TrainWithOptimalSize(data, columns, settings, stream, error, &random);
+  if (!clustering) return operation.Finish(error);
 
   const Report report(stream);
   report << "model: ";

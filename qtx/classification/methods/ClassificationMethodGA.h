@@ -20,7 +20,8 @@ class CClassificationMethodGA : public CClassificationMethod {
   // codes of refusal start with CCLASSIFICATION_:
   //   PARAMETER_OBJECT_MISSING          no settings, no clustering parameter, no first vector
   //   PARAMETER_INCORRECT_MIN_MAX       the minimal size is 0 or above the maximal one
-  //   PARAMETER_CLUSTER_SIZE_MISSING    an automatic cluster size without weights
+  //   PARAMETER_CLUSTER_SIZE_MISSING    an automatic cluster size without weights, or no size at
+  //                                     which the heaviest features tell two classes apart
   //   PARAMETER_MAX_TOO_LARGE           the data have fewer features than the maximal size
   //   PARAMETER_TOO_MANY_FIXED_INDICES, PARAMETER_FIXED_INDEX_TOO_LARGE
   //   SPECTRA_DATA                      vectors of unequal length

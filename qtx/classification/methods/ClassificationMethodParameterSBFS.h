@@ -12,8 +12,8 @@ class CClassificationMethodParameterSBFS
                                            CClassificationMethodParameter::PARAMETER_SBFS> {
  public:
   enum E_KORVANT_METHOD_SBFS : int {
-    SBFS_FORWARD = 0,   // grows from two features
-    SBFS_BACKWARD = 1,  // shrinks from all but two
+    SBFS_FORWARD = 0,   // grows from the two most significant features
+    SBFS_BACKWARD = 1,  // shrinks from all but the two least significant
   };
   static constexpr unsigned int kDefaultNumberOfBestColumns = 3;
   static constexpr unsigned int kAllColumns = 0;

@@ -33,14 +33,14 @@ std::vector<double> CalculateSignificanceScores(const ClassVectors& classes, std
   return scores;
 }
 
+// The two features of the smallest p-values, or all but the two of the largest.
 FloatingSearch::Subset StartSubset(const std::vector<double>& scores, bool isForward) {
   std::vector<unsigned int> order = IndicesBelow(scores.size());
-  std::ranges::stable_sort(order, [&](unsigned int a, unsigned int b) {
-    return isForward ? DescendingNaNLast()(scores[a], scores[b])
-                     : AscendingNaNLast()(scores[a], scores[b]);
-  });
-  FloatingSearch::Subset subset(scores.size(), !isForward);
-  subset[order[0]] = subset[order[1]] = isForward;
+  std::ranges::stable_sort(order, AscendingNaNLast(),
+                           [&](unsigned int feature) { return scores[feature]; });
+  order.resize(isForward ? 2 : scores.size() - 2);
+  FloatingSearch::Subset subset(scores.size());
+  for (const unsigned int feature : order) subset[feature] = true;
   return subset;
 }
 
@@ -94,9 +94,10 @@ CQTXError::ERRORCODES CClassificationMethodSBFS::ApplyMethod(
 
   const auto shared = boost::make_shared<CClassificationDataContainer>(data);
   CClassificationModelMethodSBFS trained;
+  ERRORCODES error = CQTXError::QTX_OK;
   const auto train = [&](const FloatingSearch::Columns& columns, std::ostream* log = nullptr) {
     trained.Set_BestColumns(columns);
-    trained.DoClustering(wantedSize, shared, *parameter.Get_ClusteringParameter(), log);
+    error = trained.DoClustering(wantedSize, shared, *parameter.Get_ClusteringParameter(), log);
     return trained.Get_AtanFitness();
   };
   const double ratingOfStart = train(FloatingSearch::ColumnsOf(start), stream);
@@ -107,6 +108,7 @@ CQTXError::ERRORCODES CClassificationMethodSBFS::ApplyMethod(
   const ERRORCODES outcome = search.Run(operation);
   if (!search.Result()) return outcome;
   train(*search.Result());
+  if (error != CQTXError::QTX_OK) return operation.Finish(error);
   model.Set_ModelMethod(&trained);
   return operation.Finish(outcome);
 }

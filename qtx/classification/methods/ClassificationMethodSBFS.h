@@ -18,12 +18,13 @@ class CClassificationMethodSBFS : public CClassificationMethod {
 
   // Gives the model its trained part. The p-values of Welch's test for every feature go to the file
   // pvalues_ttest.dat in the working directory. A forward search starts with the two features of
-  // the largest ones, a backward search without the two of the smallest. After a stop the model may
+  // the smallest ones, a backward search without the two of the largest. After a stop the model may
   // hold the best choice so far. Stream, progress and request may be null; nothing is drawn.
   //   CCLASSIFICATION_PARAMETER_OBJECT_MISSING     no clustering parameter
   //   CCLASSIFICATION_SPECTRA_DATA                 no vectors in one of the first two classes,
   //                                                unequal vectors, or too few features to start
   //   CCLASSIFICATION_INCORRECT_PARAMETER_SETTING  an unknown direction
+  //   CCLASSIFICATION_PARAMETER_CLUSTER_SIZE_MISSING  no choice of features tells two classes apart
   ERRORCODES ApplyMethod(const CClassificationMethodParameterSBFS& parameter,
                          const CClassificationDataContainer& data, std::ostream* stream,
                          IProgressEvent* progress, IRequest* request, CClassificationModel& model,

@@ -72,11 +72,15 @@ TEST_F(MethodSBFS, TrainsAModelThatSurvivesItsDocument) {
   }
 }
 
-TEST_F(MethodSBFS, StartsFromTheFeaturesOfTheExtremePValues) {
+TEST_F(MethodSBFS, StartsWithTheMostSignificantFeatures) {
   UseNeighbours();
-  parameter.Set_Direction(Parameter::SBFS_BACKWARD);
-  ASSERT_EQ(Train(GaussianClouds(2, 6, 5, 12.0)), CQTXError::QTX_OK);
-  EXPECT_THAT(report.str(), testing::HasSubstr(" Peak Indices: 2 3 4 \n"));
+  const auto data = GaussianClouds(2, 6, 4, 12.0);
+  for (const auto direction : {Parameter::SBFS_FORWARD, Parameter::SBFS_BACKWARD}) {
+    parameter.Set_Direction(direction);
+    report.str("");
+    ASSERT_EQ(Train(data), CQTXError::QTX_OK);
+    EXPECT_THAT(report.str(), testing::HasSubstr(" Peak Indices: 0 1 \n"));
+  }
 }
 
 TEST_F(MethodSBFS, RefusesWhatItCannotStartWith) {

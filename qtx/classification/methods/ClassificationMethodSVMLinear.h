@@ -32,6 +32,7 @@ class CClassificationMethodSVMLinear : public CClassificationMethod {
   //   CCLASSIFICATION_PARAMETER_MAX_TOO_LARGE           fixed indices, and more best columns than
   //                                                     features
   //   CCLASSIFICATION_INCORRECT_PARAMETER_SETTING       an unknown basis
+  //   CCLASSIFICATION_PARAMETER_CLUSTER_SIZE_MISSING    no size of clusters tells two classes apart
   ERRORCODES ApplyMethod(const Parameter& parameter, const CClustering::SharedData& data,
                          std::ostream* stream, IProgressEvent* progress, IRequest* request,
                          CClassificationModel& model) const;

@@ -46,8 +46,10 @@ CQTXError::ERRORCODES CClassificationModelMethodSBFS::DoClustering(
     Report(stream) << "Error in DoClustering\n";
     return CQTXError::CCLASSIFICATION_INCORRECT_PARAMETER_SETTING;
   }
-  m_cClustering = SharedClustering::TrainWithOptimalSize(data, m_vBestColumns, parameter, stream);
-  return CQTXError::QTX_OK;
+  ERRORCODES error;
+  m_cClustering =
+      SharedClustering::TrainWithOptimalSize(data, m_vBestColumns, parameter, stream, error);
+  return error;
 }
 
 CQTXError::ERRORCODES CClassificationModelMethodSBFS::Classify(

@@ -39,7 +39,9 @@ class CClassificationModelMethodSBFS : public CClassificationModelMethod {
 
   // Clusters the data in the best columns; centroids get their optimal size. Without columns, or
   // without vectors in the first two classes, no clustering is left and the code is
-  // CCLASSIFICATION_INCORRECT_PARAMETER_SETTING. The number means nothing; the stream may be null.
+  // CCLASSIFICATION_INCORRECT_PARAMETER_SETTING; when no size tells two classes apart, it is
+  // CCLASSIFICATION_PARAMETER_CLUSTER_SIZE_MISSING. The number means nothing; the stream may be
+  // null.
   ERRORCODES DoClustering(unsigned int, const CClustering::SharedData& data,
                           const CClusteringParameter& parameter, std::ostream* const stream);
   // Without a clustering: null, the largest double, and 0.

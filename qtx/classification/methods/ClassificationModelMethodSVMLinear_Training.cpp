@@ -78,6 +78,7 @@ CQTXError::ERRORCODES Model::DoClustering(const Parameter& parameter,
     return CQTXError::CCLASSIFICATION_INCORRECT_PARAMETER_SETTING;
   }
   const CClusteringParameter& clustering = *parameter.Get_ClusteringParameter();
+  ERRORCODES error;
 
   if (basis == Parameter::TRANSFORMED_DATA &&
       parameter.Get_TypeOfSVM() == Parameter::FIRST_N_DIRECTIONS) {
@@ -86,8 +87,8 @@ CQTXError::ERRORCODES Model::DoClustering(const Parameter& parameter,
     const auto transformed = boost::make_shared<CClassificationDataContainer>(*data);
     transformed->SetData(m_coordinates);
     m_clustering = SharedClustering::TrainWithOptimalSize(
-        transformed, IndicesBelow(m_coordinates[0][0].size()), clustering, stream);
-    return CQTXError::QTX_OK;
+        transformed, IndicesBelow(m_coordinates[0][0].size()), clustering, stream, error);
+    return error;
   }
 
   m_basis = Parameter::BEST_COLUMNS;
@@ -98,10 +99,11 @@ CQTXError::ERRORCODES Model::DoClustering(const Parameter& parameter,
     Report(stream) << "Error in DoClustering\nempty best col vector\n";
     return CQTXError::CCLASSIFICATION_PARAMETER_OBJECT_MISSING;
   }
-  const ERRORCODES error = AddFixedIndices2BestCols(parameter.Get_FixedIndices(), count);
+  error = AddFixedIndices2BestCols(parameter.Get_FixedIndices(), count);
   if (error != CQTXError::QTX_OK) return error;
-  m_clustering = SharedClustering::TrainWithOptimalSize(data, m_bestColumns, clustering, stream);
-  return CQTXError::QTX_OK;
+  m_clustering =
+      SharedClustering::TrainWithOptimalSize(data, m_bestColumns, clustering, stream, error);
+  return error;
 }
 
 CQTXError::ERRORCODES Model::AddFixedIndices2BestCols(const std::vector<unsigned int>& fixed,

@@ -80,6 +80,11 @@ void NeighbourFitness::Note(std::size_t p, std::optional<unsigned int> decided) 
     ++m_wrong;
   }
   if (m_parameter.Get_FitnessType() == Parameter::CORRECT_WITH_DISTANCE) {
+    for (const double spread :
+         m_vote.Distances().subspan(m_training.Start(c), m_training.Counts()[c])) {
+      if (std::isfinite(spread)) m_spreads += spread;
+    }
+    m_pairs += m_training.Counts()[c] - 1.0;
     SmallestFew<double>& gaps = m_gaps[c];
     ForOtherClasses(m_vote.Distances(), m_training, c, [&](double gap) { gaps.Offer(gap); });
   } else if (m_parameter.Get_FitnessType() == Parameter::BETWEEN_CLASS_DISTANCES) {
@@ -88,7 +93,7 @@ void NeighbourFitness::Note(std::size_t p, std::optional<unsigned int> decided) 
 }
 
 double NeighbourFitness::Closeness() {
-  ClosenessTerm closeness;
+  ClosenessTerm closeness(m_spreads / std::max(m_pairs, 1.0));
   for (SmallestFew<double>& gaps : m_gaps) {
     const bool isLastClass = &gaps == &m_gaps.back();
     for (const double gap : gaps.Ascending()) {

@@ -47,6 +47,7 @@ class NeighbourFitness {
   std::vector<unsigned int> m_correct;
   Confusion m_mistakes;
   double m_wrong = 0.0, m_unclassified = 0.0, m_similarities = 0.0;
+  double m_spreads = 0.0, m_pairs = 0.0;    // the distances within the classes
   std::vector<SmallestFew<double>> m_gaps;  // between each class and all others
 };
 

@@ -24,14 +24,21 @@ SharedClustering SharedClustering::Train(const CClustering::SharedData& data,
 SharedClustering SharedClustering::TrainWithOptimalSize(const CClustering::SharedData& data,
                                                         const Columns& columns,
                                                         const CClusteringParameter& parameter,
-                                                        std::ostream* stream, double referenceSize,
+                                                        std::ostream* stream, ERRORCODES& error,
                                                         CRandom* random) {
   const CClusteringParameterCentroid* centroid = AsCentroidParameter(&parameter);
-  if (centroid == nullptr || !data) return Train(data, columns, parameter, random);
+  if (centroid == nullptr) {
+    const SharedClustering trained = Train(data, columns, parameter, random);
+    error =
+        trained ? CQTXError::QTX_OK : CQTXError::CCLASSIFICATION_UNSUPPORTED_CLUSTERING_PARAMETER;
+    return trained;
+  }
   CClusteringParameterCentroid sized = *centroid;
   sized.Set_MaximalClusterSize(
-      centroid->CalculateOptimalClusterSize(*data, columns, stream, referenceSize));
-  return Train(data, columns, sized, random);
+      centroid->CalculateOptimalClusterSize(*data, columns, stream, centroid->kWholeScan));
+  const bool hasSize = sized.Get_MaximalClusterSize() > 0.0;
+  error = hasSize ? CQTXError::QTX_OK : CQTXError::CCLASSIFICATION_PARAMETER_CLUSTER_SIZE_MISSING;
+  return hasSize ? Train(data, columns, sized, random) : SharedClustering();
 }
 
 SharedClustering SharedClustering::Read(CMarkupSTL& document, ERRORCODES& error) {

@@ -20,11 +20,13 @@ class SharedClustering {
   // The clustering of the parameter's kind; none for an unknown kind. The generator may be null.
   static SharedClustering Train(const CClustering::SharedData& data, const Columns& columns,
                                 const CClusteringParameter& parameter, CRandom* random = nullptr);
-  // The same, but clusters get the size that CalculateOptimalClusterSize() finds.
+  // The same, but clusters get the size that CalculateOptimalClusterSize() finds. Without a
+  // clustering the error tells why: CCLASSIFICATION_PARAMETER_CLUSTER_SIZE_MISSING when no size
+  // tells the classes apart, or CCLASSIFICATION_UNSUPPORTED_CLUSTERING_PARAMETER.
   static SharedClustering TrainWithOptimalSize(const CClustering::SharedData& data,
                                                const Columns& columns,
                                                const CClusteringParameter& parameter,
-                                               std::ostream* stream, double referenceSize = 0.0,
+                                               std::ostream* stream, ERRORCODES& error,
                                                CRandom* random = nullptr);
 
   // From a further child of the current element; none, and no error, without such a child.
