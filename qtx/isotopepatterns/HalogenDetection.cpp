@@ -37,6 +37,14 @@ struct Halogens {
     return term("Br", bromine) + term("Cl", chlorine);
   }
 
+  // From the heights at even steps, which have this sum.
+  double Deviation(const std::vector<double>& intensities, double sum) const {
+    double deviation = 0.0;
+    for (int k = 0; k <= kMostAtoms; ++k)
+      deviation += std::abs(heights[k] * sum - intensities[2 * k]);
+    return deviation;
+  }
+
   int bromine;
   int chlorine;
   std::array<double, kMostAtoms + 1> heights{1.0};
@@ -45,6 +53,8 @@ struct Halogens {
 constexpr Halogens kPatterns[] = {{0, 0}, {1, 0}, {0, 1}, {2, 0}, {0, 2}, {1, 1}, {3, 0},
                                   {2, 1}, {1, 2}, {0, 3}, {4, 0}, {3, 1}, {2, 2}, {1, 3},
                                   {0, 4}, {5, 0}, {4, 1}, {3, 2}, {2, 3}, {1, 4}, {0, 5}};
+// Six atoms are not told apart, but not taken for five either.
+constexpr Halogens kSixAtoms[] = {{6, 0}, {5, 1}, {4, 2}, {3, 3}, {2, 4}, {1, 5}, {0, 6}};
 
 // What zero to three carbon-13 atoms add above a peak of height 1, as the peak at M+1 tells it for
 // a molecule of carbon alone.
@@ -67,10 +77,7 @@ struct Fit {
 std::pair<Fit, Fit> FitPatterns(const std::vector<double>& intensities, double sum) {
   Fit best, second;
   for (const Halogens& pattern : kPatterns) {
-    Fit fit{&pattern, 0.0};
-    for (int k = 0; k <= kMostAtoms; ++k) {
-      fit.deviation += std::abs(pattern.heights[k] * sum - intensities[2 * k]);
-    }
+    Fit fit{&pattern, pattern.Deviation(intensities, sum)};
     if (fit.deviation < best.deviation) std::swap(fit, best);
     if (fit.deviation < second.deviation) second = fit;
   }
@@ -145,7 +152,7 @@ std::size_t FindMonoisotopic(const std::vector<Line>& lines, std::size_t stronge
   constexpr double kLeastShare = 0.05;
   std::size_t candidate = strongest;
   double between = 0.0;
-  for (std::size_t j = strongest; j > 0; --j) {
+  for (std::size_t j = strongest + 1; j-- > 0;) {
     const Steps steps(parameter, lines[candidate].mz);
     const double distance = lines[candidate].mz - lines[j].mz;
     if (steps.ExceedTwo(distance)) break;
@@ -226,7 +233,12 @@ CQTXError::ERRORCODES CHalogenDetection::TestPatterns(double monoisotopicMZ,
   const bool fits = !(2.0 * best.deviation > SumOfEvenSteps(intensities, best.pattern->Atoms()));
   const Halogens& pattern = fits ? *best.pattern : kPatterns[0];
   const bool isAmbiguous = pattern.Atoms() > 0 && kClearLead * best.deviation > second.deviation;
-  const bool exceedsTable = intensities[2] / intensities[0] > kHighestM2;
+  const auto fitsBetter = [&, deviation = best.deviation](const Halogens& six) {
+    return six.Deviation(intensities, sum) < deviation;
+  };
+  const bool exceedsTable =
+      intensities[2] / intensities[0] > kHighestM2 ||
+      (pattern.Atoms() == kMostAtoms && std::ranges::any_of(kSixAtoms, fitsBetter));
   assignment = isAmbiguous || exceedsTable ? "X" : pattern.Formula();
   mightHaveBr = exceedsTable || pattern.bromine > 0 || (isAmbiguous && second.pattern->bromine > 0);
   mightHaveCl =

@@ -18,8 +18,9 @@ class CPatternDetectionParameter {
   void Set_MaxNumberOfMatchingPatterns(unsigned int count) { m_maxPatterns = count; }
   unsigned int Get_MaxNumberOfMatchingPatterns() const { return m_maxPatterns; }
 
-  // What the strongest peak of a pattern has to exceed; all 0 unless set. The relative threshold is
-  // a multiple of the weakest peak of the list.
+  // What the strongest peak of a pattern has to exceed; all 0 unless set, and then a digest without
+  // a halogen gives dozens of hits. The relative threshold is a multiple of the weakest peak of the
+  // list. That of the signal-to-noise ratio does nothing for a list without ratios.
   void Set_IntensityThreshold(double intensity) { m_intensityThreshold = intensity; }
   double Get_IntensityThreshold() const { return m_intensityThreshold; }
   void Set_RelativeIntensityThreshold(double factor) { m_relativeThreshold = factor; }
@@ -28,6 +29,7 @@ class CPatternDetectionParameter {
   double Get_SNThreshold() const { return m_snThreshold; }
 
   // The tolerance of m/z is 0.01 more than the smaller of those that are set, and 0.06 without any.
+  // Scans of a single quadrupole need 0.2.
   void Set_MZTolerancePPM(double ppm) { m_tolerancePPM.Set(ppm); }
   bool Get_MZTolerancePPM(double& ppm) const { return m_tolerancePPM.Get(ppm); }
   void Unset_MZTolerancePPM() { m_tolerancePPM.Unset(); }
@@ -53,7 +55,8 @@ class CHalogenHits {
   void Set_Intensities(const std::vector<double>& intensities) { m_intensities = intensities; }
   void Get_Intensities(std::vector<double>& intensities) const { intensities = m_intensities; }
 
-  // The halogen atoms, as in "BrCl2"; "X" when the pattern does not tell which.
+  // The halogen atoms, as in "BrCl2"; "X" when the pattern does not tell which, or has more than
+  // five.
   void Set_Assignment(const std::string& assignment) { m_assignment = assignment; }
   void Get_Assignment(std::string& assignment) const { assignment = m_assignment; }
   void Set_MightHaveBr(bool might) { m_mightHaveBr = might; }
@@ -71,6 +74,7 @@ class CHalogenHits {
 
 // Finds the patterns of up to five atoms of bromine and chlorine in singly charged ions: peaks two
 // mass units apart whose heights follow the natural abundances, once carbon-13 is taken away.
+// Silicones look like chlorine: their silicon adds to the peak at M+2 as well.
 class CHalogenDetection {
  public:
   CHalogenDetection() = default;

@@ -49,9 +49,9 @@ TEST(HalogenDetection, NamesTheHalogensOfCompoundsInAListOfAnyOrder) {
   std::vector<std::string> formulas;
   CHalogenDetection().GetFormulas(formulas);
   ASSERT_EQ(formulas.size(), 21u);
+  formulas.push_back("Cl6");
   for (const std::string& halogens : formulas) {
-    internal::LineList lines = internal::PatternOf("C18H12" + halogens, 1);
-    lines.Add(100.0, 0.001);
+    const internal::LineList lines = internal::PatternOf("C18H12" + halogens, 1);
     CPeakFinderResult peaks;
     for (std::size_t k = lines.size(); k-- > 0;) {
       tagPeakFinderResult& peak = peaks.GetResultRef().emplace_back();
@@ -66,7 +66,7 @@ TEST(HalogenDetection, NamesTheHalogensOfCompoundsInAListOfAnyOrder) {
     std::vector<double> masses;
     hits[0].Get_Assignment(assignment);
     hits[0].Get_Masses(masses);
-    EXPECT_EQ(assignment, halogens);
+    EXPECT_EQ(assignment, halogens == "Cl6" ? "X" : halogens);
     EXPECT_EQ(masses[0], lines.masses[0]);
   }
 }
