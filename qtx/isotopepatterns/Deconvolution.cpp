@@ -60,11 +60,10 @@ class CompoundMaker {
 
   // Each mass is compared with the one before it.
   void Group(const NeutralMassMap& masses) {
-    constexpr double kWidestGap = 0.5;
     m_compounds.clear();
     double before = 0.0;
     for (const auto& [mass, peak] : masses) {
-      if (m_compounds.empty() || mass > before + std::min(m_tolerance.At(mass), kWidestGap)) {
+      if (m_compounds.empty() || mass > before + m_tolerance.At(mass)) {
         m_compounds.emplace_back().Set_PeakIndices({});
       }
       m_compounds.back().Get_PeakIndicesRef().push_back(peak);
@@ -132,12 +131,14 @@ class CompoundMaker {
     return hasMoved;
   }
 
-  // A charge that the majority has as well shows that there are two compounds, and stays.
+  // A charge that the majority has as well shows that there are two compounds, and stays. So does a
+  // pattern without isotopes, such as an average mass.
   bool MajorityVoteCorrection(const Compound& majority, Compound& minority, double shift) {
     std::vector<unsigned int> staying;
     for (const unsigned int i : minority.Get_PeakIndicesConstRef()) {
       tagKirnFinderResult& peak = m_peaks[i];
-      if (std::ranges::any_of(majority.Get_PeakIndicesConstRef(),
+      if (peak.MassesAnalyzedPeaks.size() < 2 ||
+          std::ranges::any_of(majority.Get_PeakIndicesConstRef(),
                               [&](unsigned int k) { return m_peaks[k].Charge == peak.Charge; })) {
         staying.push_back(i);
       } else {

@@ -9,7 +9,8 @@ namespace ZELM::QTX {
 //
 // Patterns whose neutral masses agree become one CKirnDeconvolutionResults. Where a few of them lie
 // one isotope (above 6000 Da also two) beside a compound with at least twice as many, they are
-// moved onto it. In ICR spectra the charge states can also correct the calibration.
+// moved onto it, if isotopes were matched. In ICR spectra the charge states can also correct the
+// calibration.
 class CDeconvolution {
  public:
   enum E_ERRORCODES : int {
@@ -34,9 +35,10 @@ class CDeconvolution {
   // Replaces the compounds of the result, and notes in each pattern that has a mass and a charge to
   // which it belongs. Without such a pattern nothing changes.
   //
-  // Neighbouring masses belong together within the larger of both tolerances, and 0.5 Da at most;
-  // after a recalibration within a quarter of them. A recalibration changes the calibrator and all
-  // masses of the result. When it fails, the compounds are still made, and the code tells why.
+  // Neighbouring masses belong together within the larger of both tolerances, of which the relative
+  // one ends at 0.5 Da; after a recalibration within a quarter of them. A recalibration changes the
+  // calibrator and all masses of the result, if with it the masses of several compounds agree much
+  // better, to a few ppm. When it fails, the compounds are still made, and the code tells why.
   E_ERRORCODES Deconvolute(CKirnResult& result, CCalibrator& calibrator, E_RECALIBRATION mode,
                            double chargeCarrierMass, bool isPositive, double toleranceDa,
                            double tolerancePPM) const;

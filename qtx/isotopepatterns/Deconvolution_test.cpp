@@ -7,6 +7,7 @@
 #include "qtx/isotopepatterns/internal/ChargeStateCalibration.h"
 #include "qtx/testing/Calibrators.h"
 #include "qtx/testing/ElectrosprayPeaks.h"
+#include "qtx/testing/TrypticPeptides.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -107,6 +108,41 @@ TEST_F(Deconvolution, ChargeStatesFindTheSpaceChargeConstant) {
   EXPECT_THAT(Of(&Compound::Get_MassM),
               ElementsAre(DoubleNear(5000.0, 1e-3), DoubleNear(8000.0, 1e-3)));
   EXPECT_THAT(Of(&Compound::Get_StdDevMassPPM), testing::Each(testing::Lt(0.05)));
+}
+
+TEST_F(Deconvolution, AnExactDigestStaysExactAndAWrongConstantIsFound) {
+  const std::vector<double> peptides = TrypticPeptideMasses();
+  const auto worstError = [&] {
+    double worst = 0.0;
+    for (std::size_t i = 0; i < peptides.size(); ++i) {
+      const double mz = (peptides[i] - kProton) / result.GetResultRef()[2 * i].Charge + kProton;
+      worst = std::max(worst, std::abs(result.Get_XValue(2 * i) / mz - 1.0));
+    }
+    return worst;
+  };
+  for (const double ml2 : {4.0, 9.0}) {
+    for (const auto mode : {CDeconvolution::RECAL_DECAL, CDeconvolution::RECAL_DECAL_DISTCAL}) {
+      result = CKirnResult();
+      calibrator = SevenTesla();
+      for (const double mass : peptides) Add(mass - kProton, {2, 3});
+      Miscalibrate(ml2);
+      Run(mode);
+      EXPECT_LT(worstError(), 1e-6) << ml2 << ' ' << mode;
+    }
+  }
+}
+
+TEST_F(Deconvolution, AverageMassesKeepTheCallersToleranceAndTheirPlace) {
+  Add(50000.0, {40, 41, 42, 43});
+  Add(50000.9, {44});
+  Add(50003.0, {45});
+  for (tagKirnFinderResult& peak : result.GetResultRef()) peak.Set_MassesAnalyzedPeaks({});
+  CDeconvolution().Deconvolute(result, calibrator, CDeconvolution::RECAL_NONE, kProton, true, 0.8,
+                               0.0);
+  EXPECT_EQ(result.GetDeconvolutionResultsRef().size(), 3u);
+  CDeconvolution().Deconvolute(result, calibrator, CDeconvolution::RECAL_NONE, kProton, true, 1.5,
+                               0.0);
+  EXPECT_EQ(result.GetDeconvolutionResultsRef().size(), 2u);
 }
 
 TEST_F(Deconvolution, WithoutTwoChargeStatesNothingMoves) {

@@ -2,11 +2,13 @@
 
 #include <cmath>
 #include <limits>
+#include <set>
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/isotopepatterns/internal/PeakSearch.h"
 #include "qtx/numerics/fits/BrentSolver.h"
 #include "qtx/numerics/fits/MedFit.h"
+#include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
 namespace internal {
@@ -17,6 +19,16 @@ std::vector<MatchedDistance> MatchResidues(const CKirnResult& result, const Neut
   std::vector<double> residues;
   DistanceTrial::GetAminoAcidDefaultDistances(residues);
   return FindMatchingDistances(result, masses, residues, tolerance);
+}
+
+// Compounds that only seem to be one, and distances that are near that of a residue by chance, also
+// come closer with some constant. The right one brings most deviations, which are relative to the
+// mass, down to the precision of the masses.
+bool IsConvincing(const std::vector<double>& before, const std::vector<double>& after) {
+  constexpr double kPrecision = 5e-6, kLeastGain = 2.0, kMost = 0.75;
+  std::vector<double> scratch;
+  const double remaining = Quantile(after, kMost, scratch);
+  return remaining < kPrecision && kLeastGain * remaining < Quantile(before, kMost, scratch);
 }
 
 }  // namespace
@@ -93,17 +105,21 @@ CCalibrator CalibrationTrial::WithConstant(double constant) const {
   return trial;
 }
 
-double CalibrationTrial::operator()(double constant) const {
-  const CCalibrator trial = WithConstant(constant);
+std::vector<double> CalibrationTrial::NeutralMasses(const CCalibrator& trial) const {
   std::vector<double> masses = m_mz;
   for (std::size_t i = 0; i < masses.size(); ++i) {
     if (m_moves[i] &&
         CCalibrationTools().RecalibrateMass(masses[i], m_calibrator, trial) != CQTXError::QTX_OK) {
-      return std::numeric_limits<double>::max();
+      return {};
     }
     masses[i] = m_carrier.NeutralMass(masses[i], m_charges[i]);
   }
-  return Measure(masses);
+  return masses;
+}
+
+double CalibrationTrial::operator()(double constant) const {
+  const std::vector<double> masses = NeutralMasses(WithConstant(constant));
+  return masses.empty() ? std::numeric_limits<double>::max() : Measure(masses);
 }
 
 void CalibrationTrial::operator()(const std::vector<double>& constants,
@@ -125,10 +141,13 @@ bool CalibrationTrial::Apply(CKirnResult& result, CCalibrator& calibrator, doubl
   double best = 0.0;
   int error = CQTXError::QTX_OK;
   CBrentSolver().Minimize(low, high, *this, kTolerance, best, error);
-  const double least = (*this)(best);
-  if (!(least < std::numeric_limits<double>::max())) return true;
-  score = least;
-  calibrator = WithConstant(best);
+  const CCalibrator trial = WithConstant(best);
+  const std::vector<double> before = NeutralMasses(m_calibrator), after = NeutralMasses(trial);
+  if (after.empty()) return true;
+  const bool isBetter = IsConvincing(Deviations(before), Deviations(after));
+  score = Measure(isBetter ? after : before);
+  if (!isBetter) return true;
+  calibrator = trial;
   CCalibrationTools().Recalibrate(result, m_calibrator, calibrator);
   return true;
 }
@@ -146,9 +165,19 @@ double DistanceTrial::WeightOf(const MatchedDistance& match) const {
 }
 
 bool DistanceTrial::HasEvidence() const {
-  return std::ranges::any_of(m_matches, [&](const MatchedDistance& match) {
-    return WeightOf(match) > 0.0 && (m_moves[match.lighter] || m_moves[match.heavier]);
-  });
+  return std::ranges::count_if(m_matches, [&](const MatchedDistance& match) {
+           return WeightOf(match) > 0.0 && (m_moves[match.lighter] || m_moves[match.heavier]);
+         }) >= kLeastComparisons;
+}
+
+std::vector<double> DistanceTrial::Deviations(const std::vector<double>& neutralMasses) const {
+  std::vector<double> deviations;
+  for (const MatchedDistance& match : m_matches) {
+    const double heavier = neutralMasses[match.heavier];
+    deviations.push_back(
+        std::abs(std::abs(heavier - neutralMasses[match.lighter]) - match.distance) / heavier);
+  }
+  return deviations;
 }
 
 double DistanceTrial::Measure(const std::vector<double>& neutralMasses) const {
@@ -171,9 +200,9 @@ CDeconvolution::E_ERRORCODES DeCAL(CKirnResult& result, CCalibrator& calibrator,
 CDeconvolution::E_ERRORCODES DistCAL(CKirnResult& result, const NeutralMassMap& masses,
                                      CCalibrator& calibrator, ChargeCarrier carrier,
                                      GroupingTolerance tolerance) {
-  constexpr std::size_t kLeastMatches = 4;
   const std::vector<MatchedDistance> matches = MatchResidues(result, masses, tolerance);
-  if (matches.size() < kLeastMatches) return CDeconvolution::DECONV_TOO_FEW_DISTANCES;
+  if (std::ssize(matches) < CalibrationTrial::kLeastComparisons)
+    return CDeconvolution::DECONV_TOO_FEW_DISTANCES;
   double score = 0.0;
   const bool hasRange =
       CDistCALFunctor(result, calibrator, matches, carrier).Apply(result, calibrator, score);
@@ -196,35 +225,45 @@ CDeCALFunctor::CDeCALFunctor(const CKirnResult& result, const CCalibrator& calib
                              internal::ChargeCarrier carrier)
     : CalibrationTrial(result, calibrator, carrier, Constant::kDeCAL) {
   for (const CKirnDeconvolutionResults& compound : result.GetDeconvolutionResultsRef()) {
-    if (compound.Get_PeakIndicesSize() > 1)
-      m_compounds.push_back(compound.Get_PeakIndicesConstRef());
+    std::set<double> charges;
+    for (const unsigned int i : compound.Get_PeakIndicesConstRef()) {
+      if (m_intensities[i] > 0.0) charges.insert(std::abs(m_charges[i]));
+    }
+    if (charges.size() < 2) continue;
+    m_compounds.push_back(compound.Get_PeakIndicesConstRef());
+    m_comparisons += std::ssize(charges) - 1;
   }
 }
 
-// It takes a compound with two charges.
 bool CDeCALFunctor::HasEvidence() const {
-  return std::ranges::any_of(m_compounds, [&](const std::vector<unsigned int>& patterns) {
-    double charge = 0.0;
-    for (const unsigned int i : patterns) {
-      if (!(m_intensities[i] > 0.0)) continue;
-      if (charge != 0.0 && charge != std::abs(m_charges[i])) return true;
-      charge = std::abs(m_charges[i]);
-    }
-    return false;
-  });
+  return m_compounds.size() >= 2 && m_comparisons >= kLeastComparisons;
+}
+
+internal::WeightedSpread CDeCALFunctor::SpreadOf(const std::vector<unsigned int>& patterns,
+                                                 const std::vector<double>& neutralMasses) const {
+  internal::WeightedSpread masses;
+  for (const unsigned int i : patterns)
+    masses.Add(neutralMasses[i] - neutralMasses[patterns.front()], m_intensities[i]);
+  return masses;
 }
 
 double CDeCALFunctor::Measure(const std::vector<double>& neutralMasses) const {
   internal::WeightedSpread variances;
   for (const std::vector<unsigned int>& patterns : m_compounds) {
-    internal::WeightedSpread masses;
-    for (const unsigned int i : patterns)
-      masses.Add(neutralMasses[i] - neutralMasses[patterns.front()], m_intensities[i]);
+    const internal::WeightedSpread masses = SpreadOf(patterns, neutralMasses);
     const double count = static_cast<double>(patterns.size());
-    if (masses.Weights() != 0.0)
-      variances.Add(std::pow(masses.StdDev(), 2) * count / (count - 1.0), masses.Weights());
+    variances.Add(std::pow(masses.StdDev(), 2) * count / (count - 1.0), masses.Weights());
   }
   return variances.Weights() != 0.0 ? std::sqrt(variances.Mean()) : 0.0;
+}
+
+std::vector<double> CDeCALFunctor::Deviations(const std::vector<double>& neutralMasses) const {
+  std::vector<double> deviations;
+  for (const std::vector<unsigned int>& patterns : m_compounds) {
+    deviations.push_back(SpreadOf(patterns, neutralMasses).StdDev() /
+                         neutralMasses[patterns.front()]);
+  }
+  return deviations;
 }
 
 }  // namespace ZELM::QTX

@@ -6,6 +6,7 @@
 
 #include "qtx/isotopepatterns/Deconvolution.h"
 #include "qtx/isotopepatterns/internal/ChargeCarrier.h"
+#include "qtx/isotopepatterns/internal/PeakSearch.h"
 #include "qtx/numerics/fits/DoubleFunctor.h"
 
 // Corrects an ICR calibration without reference masses, from the compounds of a deconvolution.
@@ -13,10 +14,11 @@
 namespace ZELM::QTX {
 namespace internal {
 
+// The relative tolerance ends at half a dalton, so that it never joins isotopes.
 struct GroupingTolerance {
   double daltons, ppm;
 
-  double At(double mass) const { return std::max(daltons, ppm * 1e-6 * mass); }
+  double At(double mass) const { return std::max(daltons, std::min(ppm * 1e-6 * mass, 0.5)); }
 };
 
 // The neutral masses of all patterns that have one, ascending, each with its place in the result.
@@ -40,12 +42,14 @@ std::vector<MatchedDistance> FindMatchingDistances(const CKirnResult& result,
 class CalibrationTrial : public CDoubleFunctor {
  public:
   enum class Constant { kDeCAL, kDistCAL };
+  static constexpr std::ptrdiff_t kLeastComparisons = 4;  // of masses, for one constant
 
   double operator()(double constant) const override;
   void operator()(const std::vector<double>& constants, std::vector<double>& values) const override;
 
-  // Gives the calibrator the best constant of its range, and moves the result with it. Where the
-  // measure does not depend on the constant, both stay and the score is 0. False without a range.
+  // Gives the calibrator the best constant of its range, and moves the result with it. Both stay
+  // where there is too little to compare, which makes the score 0, and where the masses do not come
+  // to agree much better. False without a range.
   bool Apply(CKirnResult& result, CCalibrator& calibrator, double& score) const;
 
  protected:
@@ -54,6 +58,8 @@ class CalibrationTrial : public CDoubleFunctor {
 
   virtual bool HasEvidence() const = 0;
   virtual double Measure(const std::vector<double>& neutralMasses) const = 0;
+  // Of each compound or distance, relative to the mass.
+  virtual std::vector<double> Deviations(const std::vector<double>& neutralMasses) const = 0;
 
   // Of every pattern of the result.
   std::vector<double> m_mz, m_charges, m_intensities;
@@ -61,6 +67,7 @@ class CalibrationTrial : public CDoubleFunctor {
 
  private:
   CCalibrator WithConstant(double constant) const;
+  std::vector<double> NeutralMasses(const CCalibrator& trial) const;  // none if one fails
 
   CCalibrator m_calibrator;
   ChargeCarrier m_carrier;
@@ -83,6 +90,7 @@ class DistanceTrial : public CalibrationTrial {
  private:
   bool HasEvidence() const override;
   double Measure(const std::vector<double>& neutralMasses) const override;
+  std::vector<double> Deviations(const std::vector<double>& neutralMasses) const override;
   double WeightOf(const MatchedDistance& match) const;
 
   std::vector<MatchedDistance> m_matches;
@@ -111,8 +119,13 @@ class CDeCALFunctor : public internal::CalibrationTrial {
  private:
   bool HasEvidence() const override;
   double Measure(const std::vector<double>& neutralMasses) const override;
+  std::vector<double> Deviations(const std::vector<double>& neutralMasses) const override;
 
-  std::vector<std::vector<unsigned int>> m_compounds;  // those of several patterns
+  internal::WeightedSpread SpreadOf(const std::vector<unsigned int>& patterns,
+                                    const std::vector<double>& neutralMasses) const;
+
+  std::vector<std::vector<unsigned int>> m_compounds;  // those of several charges
+  std::ptrdiff_t m_comparisons = 0;
 };
 
 // Over the DistCAL constant; long distances weigh more.

@@ -61,13 +61,14 @@ std::optional<CInternalParameters> GenericPreset(const P& parameter, double midd
 
 // A recalibration that fails is no failure of the detection.
 void GatherCompounds(const P& parameter, const CCalibrator& original, CKirnResult& result) {
-  constexpr double kTolerancePPM = 200.0;
+  constexpr double kTolerancePPM = 50.0, kUncalibratedPPM = 200.0;
   const double carrierMass =
       SettingOr(parameter, &P::Get_ChargeCarrierMass, P::kDefaultChargeCarrierMass);
   const auto mode = SettingOr(parameter, &P::Get_RecalibrationMode, CDeconvolution::RECAL_DECAL);
   CCalibrator calibrator = original;
-  const auto code = CDeconvolution().Deconvolute(result, calibrator, mode, std::abs(carrierMass),
-                                                 !(carrierMass < 0.0), 0.0, kTolerancePPM);
+  const auto code = CDeconvolution().Deconvolute(
+      result, calibrator, mode, std::abs(carrierMass), !(carrierMass < 0.0), 0.0,
+      mode == CDeconvolution::RECAL_NONE ? kTolerancePPM : kUncalibratedPPM);
   if (code == CDeconvolution::DECONV_OK || !(calibrator == original))
     result.SetNewCalibrator(calibrator);
 }
