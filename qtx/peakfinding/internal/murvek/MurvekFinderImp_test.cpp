@@ -51,6 +51,35 @@ TEST(MurvekFinder, MeasuresAPeakByParabolaOrCentroid) {
   }
 }
 
+TEST(MurvekFinder, TellsNoWidthFromValleyToValley) {
+  const std::vector<double> y = Spectrum({{1003.0, 0.04, 1000.0}, {1009.0, 0.04, 1000.0}}, 1300);
+  auto settings = Settings<Parameter>(0.04);
+  settings.Set_CalculateWidth(false);
+  for (const auto& peak : Detect(kMurvek, settings, y)) EXPECT_FALSE(peak.m_bWidth);
+
+  // A Gaussian has 60.65 percent of its height one standard deviation from its centre.
+  settings.Set_CentroidPercent(60.65);
+  for (const bool atCutoff : {false, true}) {
+    settings.Set_LimitCentroidWidthToCutoffWidth(atCutoff);
+    const Peaks peaks = Detect(kMurvek, settings, y);
+    ASSERT_EQ(peaks.size(), 2u);
+    for (const auto& peak : peaks) {
+      EXPECT_NEAR(peak.m_dWidth, 0.04 * (atCutoff ? 2.0 : internal::kWidthOfSigma), 0.002);
+    }
+  }
+}
+
+TEST(MurvekFinder, PlacesAPeakWithoutACentroidAtItsTop) {
+  std::vector<double> y = Spectrum({{1003.004, 0.04, 1000.0}});
+  for (double& intensity : y) intensity += 600.0;
+  y[0] = 0.0;  // so that the signal stays above the cut level
+  auto settings = Settings<Parameter>(0.04);
+  settings.Set_CentroidPercent(30.0);
+  const Peaks peaks = Detect(kMurvek, settings, y);
+  ASSERT_EQ(peaks.size(), 1u);
+  EXPECT_NEAR(peaks[0].m_dMass, 1003.004, 5e-4);
+}
+
 TEST(MurvekFinder, TakesTheNoiseOfEachSpectrumFromItsBaseLine) {
   Parameter settings;
   const CMedianBaseLineParameter baseLine;

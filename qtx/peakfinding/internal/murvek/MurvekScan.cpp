@@ -36,10 +36,10 @@ class Scan {
       const PeakCentroid centre = m_usesCentroids ? CentroidAt(*top) : ApexAt(*top);
       const std::optional<int> valley = FindNextValley(*top);
       if (!valley && m_usesCentroids) {
-        return RecordPeak(centre, start, centre.rightCut, centre.rightHalf - start, peaks);
+        return RecordPeak(centre, start, std::max(centre.rightCut, centre.position), peaks);
       }
       const int end = valley ? *valley : Lowest(*top, Size());
-      const int error = RecordPeak(centre, start, end, end - start, peaks);
+      const int error = RecordPeak(centre, start, end, peaks);
       if (error != CQTXError::QTX_OK || !valley) return error;
       start = end;
       top = FindNextPeak(end);
@@ -92,12 +92,15 @@ class Scan {
     return apex;
   }
 
-  // That of an incomplete peak is its highest point.
+  // An incomplete peak has none, and lies at its top.
   PeakCentroid CentroidAt(int top) const {
     constexpr int kReach = 500;
     const int last = top + std::min(kReach, Size() - 1 - top);
-    return FindCentroid(m_y, std::max(top - kReach, 0), last, top, {m_percent, m_baseLevel})
-        .value_or(PointAt(top));
+    const CentroidRules rules{
+        .percent = m_percent,
+        .baseline = m_baseLevel,
+        .cutWidth = SettingOr(m_settings, &Settings::Get_LimitCentroidWidthToCutoffWidth, false)};
+    return FindCentroid(m_y, std::max(top - kReach, 0), last, top, rules).value_or(ApexAt(top));
   }
 
   bool MeetsLimits(double height, double ratio) const {
@@ -106,7 +109,8 @@ class Scan {
            height <= SettingOr(m_settings, &Settings::Get_MaximumIntensity, 0x1p1023);
   }
 
-  int RecordPeak(const PeakCentroid& centre, double start, double end, double width,
+  // A peak at the top of a parabola gets its width later, if at all.
+  int RecordPeak(const PeakCentroid& centre, double start, double end,
                  CPeakFinderResult& peaks) const {
     constexpr double kLeastDistance = 1.5;
     const double position = m_first + centre.position;
@@ -120,6 +124,7 @@ class Scan {
     }
 
     tagPeakFinderResult peak;
+    double width = centre.rightHalf - centre.leftHalf;
     if (m_calibrator != nullptr) {
       peak.Set_Mass(m_calibrator->DIndexToMass(position));
       const int error = m_calibrator->IndexWidthToMass(peak.m_dMass, width, width);
@@ -128,7 +133,7 @@ class Scan {
     peak.Set_PeakIndex(RoundedIndex(position));
     peak.Set_DoubleIndex(position);
     peak.Set_Intensity(centre.height);
-    peak.Set_Width(width);
+    if (width > 0.0) peak.Set_Width(width);
     peak.Set_StartIdx(m_first + start);
     peak.Set_EndIdx(m_first + end);
     peak.Set_SNRatio(ratio);

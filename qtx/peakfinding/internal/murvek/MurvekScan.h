@@ -8,9 +8,8 @@
 
 namespace ZELM::QTX::internal {
 
-// Appends the maxima that stand out of the noise, each with the valleys beside it as its limits and
-// their distance as its width. The calibrator may be null. Returns QTX_OK or the calibrator's
-// error.
+// Appends the maxima that stand out of the noise, each with the valleys beside it as its limits. A
+// centroid gives the width as well. The calibrator may be null. Returns QTX_OK or its error.
 int ScanMaxima(const std::vector<double>& intensities, const CMurvekPeakFinderParameter& settings,
                const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise,
                CPeakFinderResult& peaks);

@@ -71,7 +71,7 @@ CMSPeakList CPeakFinder::MergeMultiplePeaks(const Settings& settings,
 }
 
 // Every peak reaches at least to its cut level. Those within the one before, and those without a
-// centroid, are dropped.
+// centroid, are dropped. At 100 percent there is nothing to take the centre of, and peaks stay.
 CMSPeakList CPeakFinder::MergeMultiplePeaksWithValleys(const Settings& settings,
                                                        const CMSPeakList& peaks) const {
   int reach = 1;
@@ -94,10 +94,13 @@ CMSPeakList CPeakFinder::MergeMultiplePeaksWithValleys(const Settings& settings,
     }
     if (!kept.empty() && peak.apex < kept.back().m_EndIdx) continue;
     const auto centroid = FindCentroid(m_y, 0, Size() - 1, peak.apex, rules);
-    if (!centroid) continue;
-    MoveTo(*centroid, true, peak);
-    peak.m_StartIdx = std::clamp(RoundedIndex(centroid->leftCut), 0, peak.m_StartIdx);
-    peak.m_EndIdx = std::clamp(RoundedIndex(centroid->rightCut), peak.m_EndIdx, Size() - 1);
+    if (centroid) {
+      MoveTo(*centroid, true, peak);
+      peak.m_StartIdx = std::clamp(RoundedIndex(centroid->leftCut), 0, peak.m_StartIdx);
+      peak.m_EndIdx = std::clamp(RoundedIndex(centroid->rightCut), peak.m_EndIdx, Size() - 1);
+    } else if (rules.percent < 100.0) {
+      continue;
+    }
     Complete(settings, peak, true);
     kept.push_back(peak);
   }

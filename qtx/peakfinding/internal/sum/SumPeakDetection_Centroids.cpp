@@ -92,7 +92,8 @@ void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) con
   peaks.KeepRows(kept);
 }
 
-// Peaks end where the signal rises again. Those that lie within the one before are gone.
+// Peaks end where the signal rises again. Those that lie within the one before are gone. At 100
+// percent there is nothing to take the centre of, and peaks stay.
 void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const {
   CentroidRules rules{.percent = CentroidPercent(), .givenMaximum = true, .riseCheck = true};
   m_settings.Get_LimitCentroidWidthToCutoffWidth(rules.cutWidth);
@@ -102,10 +103,11 @@ void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const
     const int top = FindTop(peaks.m_nPeakIndex[i]);
     if (!kept.empty() && top < peaks.m_dEndIdx[kept.back()]) continue;
     const auto centroid = FindCentroid(*m_intensities, 0, LastIndex(), top, rules);
+    if (!centroid && rules.percent < 100.0) continue;
+    kept.push_back(i);
     if (!centroid) continue;
     SetCentroid(peaks, i, *centroid, std::min(peaks.m_dStartIdx[i], centroid->leftCut),
                 std::max(peaks.m_dEndIdx[i], centroid->rightCut), peaks.m_dWidth[i]);
-    kept.push_back(i);
   }
   peaks.KeepRows(kept);
 }
