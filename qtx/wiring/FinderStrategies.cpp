@@ -9,7 +9,7 @@
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderImp.h"
 #include "qtx/peakfinding/internal/murvek/MurvekFinderImp.h"
 #include "qtx/peakfinding/internal/standard/StandardFinderImp.h"
-#include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
+#include "qtx/peakfinding/SumPeakFinderImp.h"
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImpIonNoise.h"
 
 namespace ZELM::QTX {

@@ -4,7 +4,7 @@
 #include "qtx/filters/internal/smoothing/AutoCorrImp.h"
 #include "qtx/peakfinding/CorrEnhPeakFinderParameter.h"
 #include "qtx/peakfinding/internal/RecordListFinder.h"
-#include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
+#include "qtx/peakfinding/SumPeakFinderImp.h"
 
 namespace ZELM::QTX {
 

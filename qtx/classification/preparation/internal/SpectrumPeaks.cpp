@@ -5,7 +5,7 @@
 
 #include "qtx/classification/preparation/internal/TotalIonCurrent.h"
 #include "qtx/foundation/internal/Numbers.h"
-#include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
+#include "qtx/peakfinding/SumPeakFinderImp.h"
 
 namespace ZELM::QTX::internal {
 namespace {

@@ -13,7 +13,7 @@
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
-#include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
+#include "qtx/peakfinding/SumPeakFinderImp.h"
 #include "qtx/testing/Gaussian.h"
 
 namespace ZELM::QTX {

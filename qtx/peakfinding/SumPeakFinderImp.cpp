@@ -1,4 +1,4 @@
-#include "qtx/peakfinding/internal/sum/SumPeakFinderImp.h"
+#include "qtx/peakfinding/SumPeakFinderImp.h"
 
 #include <optional>
 

@@ -1,4 +1,4 @@
-#include "qtx/foundation/internal/MemoryRange.h"
+#include "qtx/foundation/MemoryRange.h"
 
 #include <gtest/gtest.h>
 
