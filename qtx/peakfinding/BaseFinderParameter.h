@@ -96,7 +96,9 @@ class CBaseFinderParameter : public CParameter {
 
   // The width that peaks are expected to have: as a mass, as the resolving power at a mass, or as
   // the number of data points to sum. With a calibrator, a resolving power (above 0) gives the
-  // number of points as well. Setting a peak width resets that mass to 0, and ends this.
+  // number of points as well. Setting a peak width resets that mass to 0, and ends this. Peaks of
+  // ICR instruments are equally wide in data points, so the resolving power at a mass is the width
+  // to give for them.
   void Set_PeakWidth(double width);
   bool Get_PeakWidth(double& width) const { return m_finder.peakWidth.Get(width); }
   void Set_ResolutionPowerAtMZ(double resolutionPower, double mz);

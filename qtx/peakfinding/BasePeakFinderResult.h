@@ -80,9 +80,10 @@ class CBasePeakFinderResult : public CResult {
   virtual ERRORCODES ApplyFTMSPeakFilter(const CCalibrator& calibrator, double halfWindow);
 
   // The second generation also sweeps away very small peaks, and removes the third harmonics of
-  // strong peaks. Side peaks are removed unless sidePeakStage is 0. The presets 0, 3 and 4 stand
-  // for windows of 1.5, 0.25 and 0.15; with any other the window given counts. The last four
-  // numbers mean nothing.
+  // strong peaks. It cannot tell a side peak from a weak ion of that height beside a strong one: in
+  // crowded mixtures it costs a tenth of the clear peaks and more. Side peaks are removed unless
+  // sidePeakStage is 0. The presets 0, 3 and 4 stand for windows of 1.5, 0.25 and 0.15; with any
+  // other the window given counts. The last four numbers mean nothing.
   virtual ERRORCODES ApplyFTMSPeakFilterV2(const CCalibrator& calibrator, double window,
                                            int sidePeakStage, int windowPreset, double, double,
                                            double, double);

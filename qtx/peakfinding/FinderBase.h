@@ -23,6 +23,13 @@ class CFinderBaseImp;
 //   CPeakFinderResult peaks;
 //   finder.GetResult(peaks, error);
 //
+// The summation finder suits most profile spectra: it needs the width of the peaks and gets along
+// with noise and uneven axes. The Murvek finder needs no width, and takes every maximum that stands
+// out of a known noise. The standard finder also works without calibrator and noise. The enhanced
+// finder separates peaks that overlap, where their width is known well. The correlation finder is
+// for weak fragment spectra with peaks about 0.25 wide: it merges closer or narrower ones, and
+// loses many clear peaks of isotopically resolved spectra, whose heights it flattens.
+//
 // Each finder takes the parameter class of its own alone, keeps a copy, and may run any number of
 // times. The error is 1 (QTX_OK) on success. An identifier that has no finder
 // answers QTX_NO_IMPLEMENTATION. Exceptions reach the caller. Copies are independent. A finder
@@ -49,7 +56,8 @@ class CFinderBase {
 
   void SetParameter(const CParameter& parameter, int& error);
 
-  // Finds all peaks. The intensities lose the baseline that the settings ask for.
+  // Finds all peaks. The intensities lose the baseline that the settings ask for, except with the
+  // standard finder, which leaves them alone.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error);
   // Refines the peaks by a fit to the data, with masses in x. Some finders have no such fit and do
   // nothing.

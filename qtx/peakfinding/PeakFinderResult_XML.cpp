@@ -89,6 +89,10 @@ CQTXError::ERRORCODES CPeakFinderResult::GetPeaksFromXML(std::istream& in) {
     } else if (const auto resolution = read(s_XML_Resolution)) {
       peak.Set_Width(*mass / *resolution);
     }
+    // Lists of isotope patterns have their own tag.
+    for (const char* tag : {"sn", "s2n"}) {
+      if (const auto ratio = read(tag)) peak.Set_SNRatio(*ratio);
+    }
     push_back_PeakItem(peak);
     document.OutOfElem();
   }

@@ -4,12 +4,12 @@
 #include "qtx/isotopepatterns/KIRN2Imp.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/SumPeakFinderImp.h"
 #include "qtx/peakfinding/internal/CorrEnhPeakFinderImp.h"
 #include "qtx/peakfinding/internal/FinderBaseImp.h"
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderImp.h"
 #include "qtx/peakfinding/internal/murvek/MurvekFinderImp.h"
 #include "qtx/peakfinding/internal/standard/StandardFinderImp.h"
-#include "qtx/peakfinding/SumPeakFinderImp.h"
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImpIonNoise.h"
 
 namespace ZELM::QTX {

@@ -3,8 +3,8 @@
 #include "qtx/filters/internal/baselines/ConvexHullBaseLineImp.h"
 #include "qtx/filters/internal/smoothing/AutoCorrImp.h"
 #include "qtx/peakfinding/CorrEnhPeakFinderParameter.h"
-#include "qtx/peakfinding/internal/RecordListFinder.h"
 #include "qtx/peakfinding/SumPeakFinderImp.h"
+#include "qtx/peakfinding/internal/RecordListFinder.h"
 
 namespace ZELM::QTX {
 
