@@ -8,8 +8,9 @@
 
 namespace ZELM::QTX {
 
-// The KWB correction of masses: within a mass range, the polynomial of the calibrated mass that has
-// to be added to it. Every calibrator can carry one and switch it on and off.
+// The KWB correction of masses: within a mass range, the error of a calibrated mass as a polynomial
+// in it. A calibrator that uses one takes this error off. Every calibrator can carry one and switch
+// it on and off.
 class CKWBData {
  public:
   CKWBData() = default;

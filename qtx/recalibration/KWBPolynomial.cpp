@@ -16,6 +16,8 @@ namespace {
 
 constexpr double kNoError = 0x1p1023;  // of a spot without signals, which ranks last
 
+unsigned int PossibleOrder(unsigned int order) { return std::clamp(order, 4u, 19u); }
+
 // A TOF2 calibrator as one of the first generation; any other as it is.
 CCalibrator FirstGeneration(const CCalibrator& calibrator) {
   if (calibrator.GetStrategyID() == CCalibrationConstants::TOF2) {
@@ -37,7 +39,7 @@ CKWBPolynomial::CKWBPolynomial() {
 }
 
 void CKWBPolynomial::Set_Order(unsigned int order) {
-  m_settings.order = std::clamp(order, 4u, 19u);
+  m_settings.order = PossibleOrder(order);
   m_isOrderSet = true;
 }
 
@@ -54,7 +56,7 @@ void CKWBPolynomial::Set_IterationMode(ITERATION_MODE mode, unsigned int spots) 
 void CKWBPolynomial::Set_Criteria(unsigned int order, double searchTolerancePPM, double massWindow,
                                   unsigned int minSpots, unsigned int minSignalsPerSpot,
                                   unsigned int minSignalsInFit, bool searchC2) {
-  if (!m_isOrderSet) m_settings.order = order;
+  if (!m_isOrderSet) m_settings.order = PossibleOrder(order);
   m_settings.searchTolerancePPM = searchTolerancePPM;
   m_settings.massWindow = massWindow;
   m_settings.minSpots = minSpots;
@@ -179,7 +181,8 @@ CKWBPolynomial::SpotErrors CKWBPolynomial::LocalErrors(const Input& input,
   return localErrors;
 }
 
-// The best first.
+// The best first. Few calibrants are easily met, so a spot that lacks many comes behind those that
+// show the whole series.
 CKWBPolynomial::Spots CKWBPolynomial::BestSpots(const Input& input, const SpotErrors& localErrors) {
   m_log.Line("List of local error:");
   Vector errors;
@@ -196,7 +199,14 @@ CKWBPolynomial::Spots CKWBPolynomial::BestSpots(const Input& input, const SpotEr
   }
   m_log.Line("List of local error (end)\nLocal error (min,max) = ", smallest, " ", largest);
 
+  const unsigned int mostCalibrants =
+      std::ranges::max_element(localErrors, {}, &SpotError::count)->count;
+  const auto isRich = [&](unsigned int i) {
+    return localErrors[i].count >= m_settings.minSignalsPerSpot &&
+           localErrors[i].count > mostCalibrants / 2;
+  };
   std::vector<unsigned int> best = AscendingOrder(errors);
+  std::ranges::stable_partition(best, isRich);
   best.resize(std::min<std::size_t>(measured, m_bestSpots));
   unsigned int halfCount = 0;
   for (const unsigned int i : best) halfCount = std::max(halfCount, localErrors[i].count / 2);

@@ -24,11 +24,24 @@ struct SpotError;
 //   generator.Set_GlobalMinMass(700.0);
 //   std::string message;
 //   if (generator.GenerateFromSSA(device, spots, deflectionMass, message) == CQTXError::QTX_OK) {
-//     calibrator.SetKWBData(generator.Get_KWBData());  // and calibrate anew
+//     double c0, c2;
+//     generator.Get_TOFCoefficients(c0, c2);
+//     calibrator.SetKWBData(generator.Get_KWBData());
+//
+//     CReCalibrationControl control;  // calibrates every further spectrum with the same c2
+//     control.Define_CalibData(control.THIRD_CONSTANT, c2);
+//     control.Define_CalibFlag(control.KEEP_THIRD_CONSTANT, true);
+//     control.Set_ReferenceMasses(control.INTERNAL_LIST, references);
+//     control.Recalibrate(control.REFERENCES, masses, calibrator);
 //   }
 //
 // Every spot is calibrated on its own, and the polynomial is fitted to what remains in all of them,
 // in turn until it settles. It is meant to replace a correction that the spots were measured with.
+//
+// A polynomial follows only waves that are long beside its order. Where the error of an instrument
+// has shorter ones, the mean error of the spots stays far above the scatter of their masses. Beyond
+// its range there is no correction: leave two or three mass units between its ends and the masses
+// that matter.
 class CKWBPolynomial {
  public:
   using ERRORCODES = CQTXError::ERRORCODES;
@@ -37,6 +50,9 @@ class CKWBPolynomial {
   // The instrument decides the criteria. TARSYN has temperature-compensated calibrators, the others
   // of the Brimmel family plain TOF or TOF2 ones. The last two are calibrated by a few reference
   // masses, and one spot will do; a single spot that fails ends their generation.
+  //
+  // The fifth device, and the first four with ALL_SPOTS, know only the PPG series, whatever
+  // reference masses they are given. A spot takes part with ten members of it.
   enum ID_DEVICE : int {
     BRIMMEL_QZ = 1,
     BRIMMEL_KJ = 2,
@@ -48,7 +64,9 @@ class CKWBPolynomial {
   };
   enum ITERATION_MODE : int {
     ALL_SPOTS = 0,
-    // A second generation takes only the spots that the first corrects best.
+    // A second generation takes only the spots that the first corrects best. Those with half as
+    // many calibrants as the richest, or fewer, come last. The limit of the mean error becomes 20
+    // ppm.
     BEST_SPOTS = 1,
     BEST_SPOTS_OWN_CRITERIA = 2,  // the devices 1 to 4 keep what Set_Criteria() was given
   };
@@ -69,7 +87,7 @@ class CKWBPolynomial {
   void Set_RMSLimit(double ppm) {
     if (ppm > 0.0) m_settings.rmsLimit = ppm;
   }
-  // `spots` is the number of the best (8).
+  // `spots` is the number of the best (8). With own criteria these have to allow as few.
   void Set_IterationMode(ITERATION_MODE mode, unsigned int spots);
   // A generation sets these for its device, except as BEST_SPOTS_OWN_CRITERIA says. The window
   // around a reference mass is in mass units. A spot counts with minSignalsPerSpot calibrants, and
@@ -95,7 +113,8 @@ class CKWBPolynomial {
   void Set_UsePeakFile(bool use) { m_usesPeakFiles |= use; }
 
   // A generation writes KWBPoly<text>.out and .log into the working directory, unless that is
-  // switched off. The write levels from 6 to 10 add ever more files of intermediate results.
+  // switched off. The write levels from 6 to 10 add ever more files of intermediate results. They
+  // also write into the folders of the spots, where they replace a peak.dat.
   void Set_WriteFiles(bool writes) { m_writesFiles = writes; }
   void Set_OFileExt(const std::string& text) { m_settings.fileExtension = text; }
   void Set_WriteLevel(int level) {
@@ -121,7 +140,7 @@ class CKWBPolynomial {
                                   std::string& message);
 
   // The result. The polynomial gives measured minus true mass, and its coefficients start with the
-  // constant; c0 and c2 are the time offset and the quadratic term that go with it.
+  // constant; c0 and c2 are the time offset and the quadratic term that the spots have with it.
   const CKWBData& Get_KWBData() const { return m_KWBData; }
   void Get_KWBPolynomial(double& lowMass, double& highMass, unsigned int& order,
                          Vector& coefficients) const;

@@ -144,7 +144,7 @@ void CKWBPolynomial::WriteSpotFiles(const Spots& spots, const SpotErrors& errors
     results << m_grid.Name(index) << ' ' << errors[i].count << ' ' << errors[i].ppm << '\n';
     map << (isOnGrid ? m_grid.positions[index].RowNumber() : 0) << ' '
         << (isOnGrid ? m_grid.positions[index].column : 0) << ' ' << errors[i].ppm << ' '
-        << errors[i].massFactor << ' ' << errors[i].count << '\n';
+        << errors[i].constants.m_dMassFactor << ' ' << errors[i].count << '\n';
   }
 }
 

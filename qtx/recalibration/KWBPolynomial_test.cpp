@@ -6,6 +6,7 @@
 #include <random>
 
 #include "qtx/calibration/TemperatureCompensatedConstants.h"
+#include "qtx/recalibration/ReCalibrationControl.h"
 #include "qtx/recalibration/internal/kwb/PPGSignals.h"
 #include "qtx/testing/CalibrantSpots.h"
 #include "qtx/testing/Calibrators.h"
@@ -77,6 +78,37 @@ TEST(KWBPolynomial, FortySpotsGiveTheErrorOfTheInstrument) {
   EXPECT_NEAR(target.generator.Get_MeanSpotError(), 0.3, 0.1);
 }
 
+// A weak spot shows only the lightest members of the series.
+TEST(KWBPolynomial, WeakSpotsSpoilNeitherThePolynomialNorItsConstants) {
+  Target target(20);
+  for (const int weak : {3, 7, 11, 15}) {
+    target.times[weak].resize(1 + 9);
+    target.intensities[weak].resize(1 + 9);
+  }
+  ASSERT_EQ(target.Generate(Generator::BRIMMEL_QZ), CQTXError::QTX_OK);
+  const CKWBData correction = target.generator.Get_KWBData();
+  EXPECT_LT(LargestErrorUnder(correction), 2.0);
+
+  // Its quadratic term serves a further spot that is calibrated by a few references.
+  double c0 = 0.0, c2 = 0.0;
+  target.generator.Get_TOFCoefficients(c0, c2);
+  CCalibrator calibrator(kSpotConstants);
+  calibrator.SetKWBData(correction);
+  const Vector references = SpotMasses();
+  Vector times, masses, errors;
+  for (const double mass : references) times.push_back(SpotFlightTime(mass, 99));
+  calibrator.RawToMass(times, masses);
+  CReCalibrationControl control;
+  control.Define_CalibData(control.THIRD_CONSTANT, c2);
+  control.Define_CalibFlag(control.KEEP_THIRD_CONSTANT, true);
+  control.Set_ReferenceMasses(control.INTERNAL_LIST,
+                              {references[5], references[20], references[45]});
+  ASSERT_EQ(control.Recalibrate(control.REFERENCES, masses, calibrator), control.kRecalibrated);
+  calibrator.CalcErrorInPPM(times, references, errors);
+  EXPECT_LT(std::ranges::max(errors), 5.0);
+  EXPECT_GT(std::ranges::min(errors), -5.0);
+}
+
 TEST(KWBPolynomial, TheOtherCalibratorsAndTheHighestOrderDoAsWell) {
   const std::pair<Generator::ID_DEVICE, CCalibrator> cases[] = {
       {Generator::TARSYN, Compensated()},
@@ -95,6 +127,8 @@ TEST(KWBPolynomial, ASecondGenerationLeavesNoisySpotsOut) {
     const ScratchFolder folder;
     Target target(5);
     target.AddSpot(15.0);
+    target.AddSpot(0.0);  // is exact, but shows the ends of the series only
+    target.times[6].erase(target.times[6].begin() + 8, target.times[6].end() - 8);
     target.generator.Set_IterationMode(mode, 5);
     target.generator.Set_Criteria(10, 300.0, 1.0, 5, 40, 3, false);
     target.generator.Set_WriteFiles(true);
@@ -107,6 +141,7 @@ TEST(KWBPolynomial, ASecondGenerationLeavesNoisySpotsOut) {
     EXPECT_THAT(folder.Read("KWBPoly_x.out"),
                 EndsWith("ResultMessage: KWB OK !\nResultValue = 1  (OK)\n"));
     EXPECT_THAT(folder.Read("polResult_x.dat"), Not(HasSubstr("0_A6")));
+    EXPECT_THAT(folder.Read("polResult_x.dat"), Not(HasSubstr("0_A7")));
     EXPECT_EQ(folder.Read("polResult_x.dat").find("0_A5 53 ") == std::string::npos,
               mode == Generator::BEST_SPOTS);
   }
@@ -166,7 +201,7 @@ TEST(PPGSignals, OnePeakOfEachMemberRemains) {
   settings.maxMass = INFINITY;
   const std::pair<Vector, Vector> cases[] = {
       {{1000.0, 500.0, 1e300, 5.0}, {}},
-      {{m(12), 1.0}, {}},
+      {{m(12), 1.0, 900.0, 5000.0}, {}},
       {{m(12), 100, m(13), 100, m(13) + 0.5, 300, m(14), 100}, {m(13) + 0.5}},
       // A stronger neighbour gives way to the peak that continues the series, unless that is too
       // weak.

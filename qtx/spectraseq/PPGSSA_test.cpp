@@ -78,7 +78,7 @@ TEST_F(PPGSpots, GiveThePolynomialByTheirPeakFiles) {
   generator.Set_UsePeakFile(true);
   generator.Set_Order(10);
   ASSERT_EQ(
-      generator.Generate(CKWBPolynomial::BRIMMEL_FEW_SIGNALS, ".", "", "0_", "1", 400.0, message),
+      generator.Generate(CKWBPolynomial::BRIMMEL_FEW_SIGNALS, "", "", "0_", "1", 400.0, message),
       CQTXError::QTX_OK);
   EXPECT_LT(LargestErrorUnder(generator.Get_KWBData()), 1.0);
 }

@@ -12,6 +12,19 @@
 #include "qtx/numerics/functions/internal/PolynomialElements.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
 
+// The masses of a calibrated spectrum keep an error that is a property of the instrument: the same
+// function of the mass on every spot. What a spot adds of its own, a flight path and a start of the
+// clock, its calibration takes off; but the calibration also swallows a part of the common error,
+// and how much depends on the correction that it is made under. So both are found in turn:
+//
+// 1. Each spot is calibrated by its most intense peaks near the reference masses.
+// 2. FindC2Value(): without a quadratic term, the spots leave errors of their flight times that are
+//    a parabola over the root of the mass. Its curvature is the quadratic term that all start from.
+// 3. GeneratePolynomial(): each spot is recalibrated under the polynomial so far, and a new one is
+//    fitted to the differences that remain in all spots together. The passes end when two
+//    polynomials agree within a tenth of a ppm.
+//
+// The numbers of searches and passes are bounds for spots that never settle.
 namespace ZELM::QTX::internal {
 namespace {
 
@@ -197,7 +210,8 @@ std::optional<KWBFit::Assignment> KWBFit::ReCalibMasses(const CalibratedSpot& sp
                                                         const ErrorPolynomial& polynomial,
                                                         double c2) const {
   constexpr double kMargin = 10.0;  // of the range, for masses that are not yet corrected
-  Assignment pairs = {CCalibrator(spot.constants), {}, {}, {}};
+  constexpr unsigned int kFewestReferences = 1, kFewestOfSeries = 10;
+  Assignment pairs = {spot.position, CCalibrator(spot.constants), {}, {}, {}};
   Vector masses = spot.masses;
   if (polynomial.coefficients.size() > 1) {
     pairs.calibrator.SetKWBData({polynomial.coefficients, spot.constants.m_dQuadraticTerm,
@@ -211,6 +225,7 @@ std::optional<KWBFit::Assignment> KWBFit::ReCalibMasses(const CalibratedSpot& sp
   control.Set_ProteinProjectionMode(Control::PROJECT_ON_PPG);
   control.Set_NumberOfIterations(1, 30.0, 50.0);
   control.Set_InitialMassErrorPPM(window);
+  control.Set_MinNumberOfCalibPoints(kFewestReferences, kFewestOfSeries);
   control.Define_CalibData(Control::THIRD_CONSTANT, c2);
   if (!m_settings.projectsOnSeries) {
     control.Set_ErrorMode(Control::ACCEPT_ANY_MASS_SHIFT);
@@ -229,6 +244,11 @@ std::optional<KWBFit::Assignment> KWBFit::ReCalibMasses(const CalibratedSpot& sp
   double meanDeviation = 0.0;
   control.Get_AssignedMasses(Control::ACTIVE_LIST, window, pairs.measured, pairs.recalibrated,
                              pairs.references, positions, deviations, meanDeviation);
+  // Fewer members of the series than a fit takes leave the spot with the new quadratic term alone,
+  // and its masses far off.
+  if (m_settings.projectsOnSeries && pairs.references.size() < kFewestOfSeries) {
+    return Assignment{spot.position, pairs.calibrator, {}, {}, {}};
+  }
   if (m_settings.gaps && pairs.references.size() > 2) {
     const auto [begin, end] = RunWithoutGaps(pairs.references, *m_settings.gaps);
     for (Vector* list : {&pairs.measured, &pairs.recalibrated, &pairs.references}) {
@@ -240,28 +260,40 @@ std::optional<KWBFit::Assignment> KWBFit::ReCalibMasses(const CalibratedSpot& sp
   return pairs;
 }
 
+std::optional<std::vector<KWBFit::Assignment>> KWBFit::RecalibrateSpots(
+    const ErrorPolynomial& polynomial, double c2, const char* step) const {
+  std::vector<Assignment> assignments;
+  for (const CalibratedSpot& spot : m_spots) {
+    auto assignment = ReCalibMasses(spot, polynomial, c2);
+    if (!assignment) {
+      m_log.Line("ERROR: ReCalibMasses failed in ", step);
+      return std::nullopt;
+    }
+    assignments.push_back(*std::move(assignment));
+  }
+  return assignments;
+}
+
 // Calibrated without a quadratic term, the spots leave errors of their flight times that are a
 // parabola over the root of the mass. Spots that fit it badly are dropped until it settles.
 bool KWBFit::FindC2Value(Result& result) const {
   constexpr int kMostFits = 10;
   constexpr double kWorstResidual = 1.2;  // relative to the mean
   result.c2 = 0.0;
+  const auto assignments = RecalibrateSpots(result.polynomial, 0.0, "FindC2Values ");
+  if (!assignments) return false;
   std::vector<TimeErrors> spots;
-  for (const CalibratedSpot& spot : m_spots) {
-    const auto pairs = ReCalibMasses(spot, result.polynomial, 0.0);
-    if (!pairs) {
-      m_log.Line("ERROR: ReCalibMasses failed in FindC2Values ");
-      return false;
-    }
-    TimeErrors errors = {PlainTOFConstants(pairs->calibrator).m_dTimeOffset, {}, {}, {}};
-    for (std::size_t i = 0; i < pairs->references.size(); ++i) {
-      const double reference = pairs->references[i];
+  for (const Assignment& pairs : *assignments) {
+    if (pairs.references.empty()) continue;
+    TimeErrors& errors = spots.emplace_back();
+    errors.timeOffset = PlainTOFConstants(pairs.calibrator).m_dTimeOffset;
+    for (std::size_t i = 0; i < pairs.references.size(); ++i) {
+      const double reference = pairs.references[i];
       errors.roots.push_back(std::sqrt(reference));
-      errors.times.push_back(pairs->calibrator.MassToRaw(pairs->recalibrated[i]) -
-                             pairs->calibrator.MassToRaw(reference));
-      errors.masses.push_back(reference - pairs->recalibrated[i]);
+      errors.times.push_back(pairs.calibrator.MassToRaw(pairs.recalibrated[i]) -
+                             pairs.calibrator.MassToRaw(reference));
+      errors.masses.push_back(reference - pairs.recalibrated[i]);
     }
-    if (!errors.roots.empty()) spots.push_back(std::move(errors));
   }
 
   const std::size_t fewestSpots = spots.size() / 3;
@@ -297,52 +329,63 @@ bool KWBFit::FindC2Value(Result& result) const {
 
 // One pass, which replaces the polynomial and the errors of the spots.
 bool KWBFit::GeneratePolynomial(Result& result) const {
-  Vector references, measured, differences;
-  RootMeanSquare before, corrected, unexplained;
+  const auto spots = RecalibrateSpots(result.polynomial, result.c2, "GeneratePolynomial");
+  if (!spots) return false;
+  result.spots = MeasureErrors(*spots, result.polynomial);
+  result.polynomial = FitPolynomial(*spots);
+  return true;
+}
+
+// Under the polynomial with which the spots were recalibrated. The log and the files get the errors
+// of all calibrants: as they were measured, corrected, and what the polynomial does not explain.
+std::vector<SpotError> KWBFit::MeasureErrors(const std::vector<Assignment>& spots,
+                                             const ErrorPolynomial& polynomial) const {
+  std::vector<SpotError> spotErrors(m_spotCount);
+  RootMeanSquare measured, corrected, unexplained;
   std::vector<RootMeanSquare> correctedAt(m_references.size()), unexplainedAt(m_references.size());
-  result.spots.assign(m_spotCount, {});
-  for (const CalibratedSpot& spot : m_spots) {
-    const auto pairs = ReCalibMasses(spot, result.polynomial, result.c2);
-    if (!pairs) {
-      m_log.Line("ERROR: ReCalibMasses failed in GeneratePolynomial");
-      return false;
-    }
+  for (const Assignment& pairs : spots) {
     RootMeanSquare ofSpot;
-    for (std::size_t i = 0; i < pairs->references.size(); ++i) {
-      const double reference = references.emplace_back(pairs->references[i]);
-      const double difference = differences.emplace_back(pairs->recalibrated[i] - reference);
-      measured.push_back(pairs->measured[i]);
+    for (std::size_t i = 0; i < pairs.references.size(); ++i) {
+      const double reference = pairs.references[i], recalibrated = pairs.recalibrated[i];
       if (reference <= 1.0) continue;
       const double ppm = 1e6 / reference;
-      const double error =
-          (pairs->calibrator.MassToPreciseMass(pairs->recalibrated[i]) - reference) * ppm;
-      const double rest = (difference - result.polynomial.At(reference)) * ppm;
+      const double error = (pairs.calibrator.MassToPreciseMass(recalibrated) - reference) * ppm;
+      const double rest = (recalibrated - reference - polynomial.At(reference)) * ppm;
       const std::int64_t k = NearestIndex(m_references, reference);
-      before.Add((measured.back() - reference) * ppm);
+      measured.Add((pairs.measured[i] - reference) * ppm);
       for (RootMeanSquare* sum : {&ofSpot, &corrected, &correctedAt[k]}) sum->Add(error);
       for (RootMeanSquare* sum : {&unexplained, &unexplainedAt[k]}) sum->Add(rest);
     }
-    result.spots[spot.position] = {ofSpot.Value(), ofSpot.Count(),
-                                   PlainTOFConstants(pairs->calibrator).m_dMassFactor};
+    spotErrors[pairs.position] = {ofSpot.Value(), ofSpot.Count(),
+                                  PlainTOFConstants(pairs.calibrator)};
   }
-  m_log.Write(" Sumerror1=", before.Value(), "  Sumerror2=", corrected.Value(),
+  m_log.Write(" Sumerror1=", measured.Value(), "  Sumerror2=", corrected.Value(),
               "   Sumerror3=", unexplained.Value(), " ");
-  result.polynomial = FitPolynomial(references, differences);
-
   if (m_settings.writeLevel >= KWBSettings::kWritesPairs) {
     Vector errors, rests;
     for (const RootMeanSquare& sum : correctedAt) errors.push_back(sum.Value());
     for (const RootMeanSquare& sum : unexplainedAt) rests.push_back(sum.Value());
     dump_xyzdata(m_settings.FileName("indexDiff").c_str(), m_references, errors, rests);
-    dump_xyzdata(m_settings.FileName("massDiffData").c_str(), measured, differences, references);
   }
-  return true;
+  return spotErrors;
 }
 
 // Over the range of the reference masses that were found in enough spots.
-ErrorPolynomial KWBFit::FitPolynomial(const Vector& references, const Vector& differences) const {
+ErrorPolynomial KWBFit::FitPolynomial(const std::vector<Assignment>& spots) const {
   constexpr double kSameMass = 0.2;
   constexpr double kMargin = 1.0;
+  Vector references, measured, differences;
+  for (const Assignment& pairs : spots) {
+    for (std::size_t i = 0; i < pairs.references.size(); ++i) {
+      references.push_back(pairs.references[i]);
+      measured.push_back(pairs.measured[i]);
+      differences.push_back(pairs.recalibrated[i] - pairs.references[i]);
+    }
+  }
+  if (m_settings.writeLevel >= KWBSettings::kWritesPairs) {
+    dump_xyzdata(m_settings.FileName("massDiffData").c_str(), measured, differences, references);
+  }
+
   std::vector<unsigned int> counts(m_references.size());
   for (const double reference : references) {
     const auto k =
@@ -368,6 +411,21 @@ ErrorPolynomial KWBFit::FitPolynomial(const Vector& references, const Vector& di
   m_log.Write("old min,max=", lightest, " ", heaviest, " new min,max=", low, " ", high,
               " Len=", references.size(), "  uLen=", x.size(), " ");
   return {low, high, PolyFit(m_settings.order, x, y)};
+}
+
+// A fit on the polymer series finds a quadratic term of its own, whatever it started from.
+void KWBFit::TakeMeanConstants(Result& result) const {
+  double offsets = 0.0, quadraticTerms = 0.0;
+  int count = 0;
+  for (const SpotError& spot : result.spots) {
+    if (spot.count == 0) continue;
+    offsets += spot.constants.m_dTimeOffset;
+    quadraticTerms += spot.constants.m_dQuadraticTerm;
+    ++count;
+  }
+  if (count == 0) return;
+  result.c0 = offsets / count;
+  result.c2 = quadraticTerms / count;
 }
 
 // The root mean square of the difference in ppm, over the whole masses in the range of the second.
@@ -410,6 +468,7 @@ std::optional<KWBFit::Result> KWBFit::Run() const {
     }
   }
   if (!GeneratePolynomial(result)) return std::nullopt;
+  TakeMeanConstants(result);
   return result;
 }
 

@@ -17,7 +17,7 @@ CTOFCalibrationConstants PlainTOFConstants(const CCalibrator& calibrator);
 struct SpotError {
   double ppm = 0.0;
   unsigned int count = 0;
-  double massFactor = 0.0;  // of its calibration
+  CTOFCalibrationConstants constants;  // of its calibration
 };
 
 // Finds the error polynomial of spots with TOF or TOF2 calibrators. The polynomial and the
@@ -29,8 +29,8 @@ class KWBFit {
 
   struct Result {
     ErrorPolynomial polynomial;
-    double c0 = 0.0;
-    double c2 = 0.0;
+    double c0 = 0.0;               // the time offset and the quadratic term that the spots have
+    double c2 = 0.0;               // under the polynomial, in the mean
     std::vector<SpotError> spots;  // root mean squares
   };
 
@@ -50,6 +50,7 @@ class KWBFit {
   };
   // The calibrants of a spot after its recalibration; masses are without the correction.
   struct Assignment {
+    std::size_t position;
     CCalibrator calibrator;
     Vector measured;
     Vector recalibrated;
@@ -60,9 +61,15 @@ class KWBFit {
                                               std::size_t position) const;
   std::optional<Assignment> ReCalibMasses(const CalibratedSpot& spot,
                                           const ErrorPolynomial& polynomial, double c2) const;
+  // Of all spots; nothing, and a line in the log, when one fails.
+  std::optional<std::vector<Assignment>> RecalibrateSpots(const ErrorPolynomial& polynomial,
+                                                          double c2, const char* step) const;
   bool FindC2Value(Result& result) const;
   bool GeneratePolynomial(Result& result) const;
-  ErrorPolynomial FitPolynomial(const Vector& references, const Vector& differences) const;
+  std::vector<SpotError> MeasureErrors(const std::vector<Assignment>& spots,
+                                       const ErrorPolynomial& polynomial) const;
+  ErrorPolynomial FitPolynomial(const std::vector<Assignment>& spots) const;
+  void TakeMeanConstants(Result& result) const;
   double Difference(const ErrorPolynomial& before, const ErrorPolynomial& after) const;
 
   const KWBSettings& m_settings;

@@ -26,20 +26,25 @@ double HighestMass(const KWBSettings& settings, double heaviestPeak) {
 
 // The members reach one or two units beyond the range, since their peaks may lie within it.
 Signals MostIntenseOfEachMember(const KWBSettings& settings, const Signals& peaks) {
-  constexpr double kWeakest = 1.0;
-  double heaviest = 0.0;
-  for (const Signal& peak : peaks) heaviest = std::max(heaviest, peak.mass);
+  // One count, or less in a spectrum of another unit.
+  constexpr double kOneCount = 1.0, kLeastShare = 1e-3;
+  double heaviest = 0.0, strongest = 0.0;
+  for (const Signal& peak : peaks) {
+    heaviest = std::max(heaviest, peak.mass);
+    strongest = std::max(strongest, peak.intensity);
+  }
+  const double weakest = std::min(kOneCount, kLeastShare * strongest);
 
   Signals selected;
   for (const double member :
        kPPG.Members(settings.minMass - 2.0 * kPPG.repeatUnit,
                     HighestMass(settings, heaviest) + 1.5 * kPPG.repeatUnit)) {
-    Signal best = {0.0, kWeakest};
+    Signal best = {0.0, weakest};
     for (const Signal& peak : peaks) {
       const double window = settings.massWindow * std::max(1.0, peak.mass / 1000.0);
       if (std::abs(peak.mass - member) < window && peak.intensity > best.intensity) best = peak;
     }
-    if (best.intensity > kWeakest) selected.push_back(best);
+    if (best.intensity > weakest) selected.push_back(best);
   }
   return selected;
 }

@@ -39,7 +39,10 @@ struct SpotGrid {
   std::string Name(std::size_t i) const {
     return Has(i) ? chipPrefix + positions[i].row + std::to_string(positions[i].column) : "";
   }
-  std::string Folder(std::size_t i) const { return directory + "/" + Name(i) + extension; }
+  // Without a directory, that of the process.
+  std::string Folder(std::size_t i) const {
+    return (directory.empty() ? "." : directory) + "/" + Name(i) + extension;
+  }
 
   std::vector<Position> positions;
   std::string directory;
