@@ -119,9 +119,9 @@ class CReCalibrationControl {
   // Calibrants that span no more than the first range (500) only scale the masses. Beyond the
   // second (1000), with one well between the ends, they are fitted in the calibration mode
   // (CALIB_QUADRATIC_ELSE_SCALE); otherwise they give a straight line. Terms that are not fitted
-  // stay as they are. ICR spectra get a common shift of the frequencies or a common scale,
-  // whichever fits better, unless the law itself can be fitted; it never is when it follows the ion
-  // current.
+  // stay as they are. In ICR spectra a narrow range gives one shift for all frequencies or one
+  // scale for all masses, whichever fits better, and the line is both. A law that follows the ion
+  // current is never fitted anew.
   void Set_DeltaM(double rangeOfScaling, double rangeOfLine);
   void Set_CalibMode(CCalibrator::ENUM_CALIB_MODE mode) { m_calibMode = mode; }
   // With the flag, the third main constant of the calibrator is set to this value and not fitted.

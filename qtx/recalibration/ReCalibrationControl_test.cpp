@@ -205,7 +205,8 @@ TEST(ReCalibrationControl, LockMassesCorrectAScanAndKeepTheLawOfTheCell) {
         SCOPED_TRACE(testing::Message() << mode << ' ' << references.size());
         Vector frequencies, masses;
         before.MassToRaw(truth, frequencies);
-        for (double& frequency : frequencies) frequency += 2.0;
+        const double scale = references.size() > 2 && references.back() > 1000.0 ? 1.00001 : 1.0;
+        for (double& frequency : frequencies) frequency = frequency * scale + 2.0;
         before.RawToMass(frequencies, masses);
         CCalibrator calibrator = before;
         Control control;

@@ -11,6 +11,7 @@
 #include "qtx/calibration/internal/CalibrationType.h"
 #include "qtx/calibration/internal/icr/FrequencyAxis.h"
 #include "qtx/calibration/internal/icr/ICRModes.h"
+#include "qtx/numerics/fits/internal/LeastSquaresLine.h"
 
 namespace ZELM::QTX::internal {
 
@@ -131,14 +132,19 @@ class CyclotronType : public CalibrationType<Self, Constants> {
     return this->GetCalibrationError();
   }
 
-  // One spectrum tells how far its ions are off in common, by their number or by the field, and not
-  // what the total ion current does. Few masses, or a narrow range of them, don't tell the law.
+  // One spectrum tells how far its ions are off in common, by their number (a shift of the
+  // frequencies) and by the field (a scale), but not what the total ion current does. Few masses
+  // don't tell the law either, and a narrow range of them only one of the two.
   bool Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw,
              const Vector& mass) override {
-    const bool isNarrow = mode == CCalibrator::CALIB_SCALE || mode == CCalibrator::CALIB_LINEAR;
-    if (!isNarrow && !Mode().FollowsIonCurrent() && Own().Calibrate(calibrator, mode, raw, mass)) {
-      return true;
-    }
+    const bool isOnePoint =
+        mode == CCalibrator::CALIB_COMMON_SHIFT || mode == CCalibrator::CALIB_COMMON_SCALE;
+    const bool isNarrow = mode == CCalibrator::CALIB_SCALE;
+    const bool fitsLaw =
+        !isNarrow && mode != CCalibrator::CALIB_LINEAR && !Mode().FollowsIonCurrent();
+    if (isOnePoint) return Own().Calibrate(calibrator, mode, raw, mass);
+    if (fitsLaw && Own().Calibrate(calibrator, mode, raw, mass)) return true;
+    if (!isNarrow && ShiftAndScale(raw, mass)) return true;
     Self shifted = this->AsSelf(), scaled = this->AsSelf();
     const bool isShifted =
         shifted.Calibrate(calibrator, CCalibrator::CALIB_COMMON_SHIFT, raw, mass);
@@ -207,6 +213,26 @@ class CyclotronType : public CalibrationType<Self, Constants> {
   }
 
  private:
+  // By the line that leads from the expected to the measured frequencies.
+  bool ShiftAndScale(const Vector& raw, const Vector& mass) {
+    Vector expected;
+    if (raw.size() < 2 || raw.size() != mass.size() ||
+        std::ranges::any_of(raw, IsImpossibleFrequency) ||
+        MassToRaw(mass, expected) != CQTXError::QTX_OK) {
+      return false;
+    }
+    const LeastSquaresLine line(expected, raw);
+    ICRCoefficients coefficients = CoefficientsOf(this->AsSelf().ICR());
+    if (!std::isfinite(line.Intercept() + line.Slope()) ||
+        !coefficients.ScaleMasses(Mode().law, line.Slope()) ||
+        !coefficients.ShiftFrequencies(Mode().law, line.Intercept())) {
+      return false;
+    }
+    Own().SetMainCalibConstants(coefficients.ml3, coefficients.ml2, coefficients.ml1,
+                                Mode().number);
+    return true;
+  }
+
   // What the one-point corrections have to make up for: the mean relative deviation of the
   // reference masses, and the mean deviation of the frequencies. Nothing without pairs that
   // convert.
