@@ -25,6 +25,14 @@ class FragmentType : public InnerCalibrationType<Self, Constants, CTOFCalibImp> 
                                double& c2) const override {
     this->m_inner.SerializeToTofConstants(delay, interval, c0, c1, c2);
   }
+
+ protected:
+  // Of a data point by which the constants name the range where they hold. An index offset, which
+  // comes and goes, does not move it.
+  double FlightTimeOfPoint(double point) const {
+    const CTOFCalibrationConstants& axis = this->m_current.m_TOFConstants;
+    return SamplingGrid{axis.m_dDelay, axis.m_dSampleInterval}.Raw(point);
+  }
 };
 
 }  // namespace ZELM::QTX::internal

@@ -57,6 +57,11 @@ TEST(FragmentCalibrations, MassesStayWhereTheyAreWhenTheDataAxisChanges) {
     EXPECT_EQ(cut.IndexToRaw(0), 44000.0);
     ExpectMasses(cut, masses);
     ExpectMasses(FromBlob(BlobOf(cut)), masses);
+    CCalibrator counted = fine[i];
+    counted.SetIndexOffset(60000);
+    std::string text;
+    counted.Serialize(text);
+    ExpectMasses(FromText<CCalibrator>(text), masses);
     cut.SaveCalibConstants();
     double mass = masses[1];
     EXPECT_EQ(cut.RecalibrateMass(mass), CQTXError::QTX_OK);

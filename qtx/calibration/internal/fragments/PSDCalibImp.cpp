@@ -126,11 +126,9 @@ void CPSDCalibImp::ApplyConstants() {
   constexpr double kMargin = 0.001;
   constexpr double kJustInside = 1e-6;
   ApplyInnerConstants();
-  CTOFCalibImp segment = m_inner;
-  segment.SetIndexOffset(0);
   m_polynomial = Polynomial(m_current.m_vdEffectiveCoefficients);
-  m_polynomialRange = {segment.RawToMass(segment.DIndexToRaw(m_current.m_dFirstIndex)) - kMargin,
-                       segment.RawToMass(segment.DIndexToRaw(m_current.m_dLastIndex)) + kMargin};
+  m_polynomialRange = {m_inner.RawToMass(FlightTimeOfPoint(m_current.m_dFirstIndex)) - kMargin,
+                       m_inner.RawToMass(FlightTimeOfPoint(m_current.m_dLastIndex)) + kMargin};
   m_searchRange = {std::abs(m_polynomialRange.low), std::abs(m_polynomialRange.high)};
   m_slopeBelow = m_slopeAbove = 1.0;
 

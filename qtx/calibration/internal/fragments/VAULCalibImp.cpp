@@ -48,8 +48,8 @@ CQTXError::ERRORCODES CVAULCalibImp::MassToRaw(const Vector& mass, Vector& raw) 
 }
 
 void CVAULCalibImp::ResetInverseRange() {
-  m_times = {IndexToRaw(m_current.m_nFirstIndex) - m_current.m_dTimeCorr - 1.0,
-             IndexToRaw(m_current.m_nLastIndex) - m_current.m_dTimeCorr + 1.0};
+  m_times = {FlightTimeOfPoint(m_current.m_nFirstIndex) - m_current.m_dTimeCorr - 1.0,
+             FlightTimeOfPoint(m_current.m_nLastIndex) - m_current.m_dTimeCorr + 1.0};
 }
 
 void CVAULCalibImp::ApplyConstants() {

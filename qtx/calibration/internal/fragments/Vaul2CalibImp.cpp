@@ -112,8 +112,8 @@ CQTXError::ERRORCODES CVaul2CalibImp::RawToMass(const Vector& raw, Vector& mass)
 void CVaul2CalibImp::ResetSearchInterval() {
   m_roots = {m_current.m_VaulPolynomial.m_dRangeLow, m_current.m_VaulPolynomial.m_dRangeHigh};
   if (m_current.m_bUsePolynomialRange) return;
-  const double earliest = IndexToRaw(m_current.m_nFirstIndex) - m_current.m_dTimeCorr - 1.0;
-  const double latest = IndexToRaw(m_current.m_nLastIndex) - m_current.m_dTimeCorr + 1.0;
+  const double earliest = FlightTimeOfPoint(m_current.m_nFirstIndex) - m_current.m_dTimeCorr - 1.0;
+  const double latest = FlightTimeOfPoint(m_current.m_nLastIndex) - m_current.m_dTimeCorr + 1.0;
   Widen(earliest);
   Widen(latest);
   m_roots = {m_roots.Inverse(m_timeOfRoot, earliest, m_roots.low),
