@@ -65,11 +65,11 @@ class CDMFitFunctor : public CDoubleFunctor {
 // small. As long as the minimum lies at an end of the bracket, this end moves out, if that clearly
 // lowers the residual: noise alone would carry the offset away.
 double BestMassOffset(const CDMFitFunctor& residual, double estimate, double lightest,
-                      double tolerance) {
+                      double tolerance, bool widens) {
   constexpr double kReach = 5.0;  // in units of the estimate
   constexpr double kLeastReach = 0.1;
   constexpr double kEnd = 0.01;  // of the bracket
-  constexpr double kClearlyLower = 0.5;
+  constexpr double kClearlyLower = 0.1;
   double low = std::min(-kLeastReach, estimate - kReach * std::abs(estimate));
   double high = std::max(kLeastReach, estimate + kReach * std::abs(estimate));
   const auto minimum = [&] {
@@ -79,7 +79,7 @@ double BestMassOffset(const CDMFitFunctor& residual, double estimate, double lig
     return massOffset;
   };
   double best = minimum();
-  while (true) {
+  while (widens) {
     const double width = high - low;
     if (best - low < kEnd * width && low - width > -lightest) {
       low -= width;
@@ -92,6 +92,7 @@ double BestMassOffset(const CDMFitFunctor& residual, double estimate, double lig
     if (!(residual(wider) < kClearlyLower * residual(best))) return best;
     best = wider;
   }
+  return best;
 }
 
 // The mode that does the work of another when there are too few pairs for that.
@@ -226,8 +227,9 @@ bool CTOF2CalibImp::FitWithMassOffset(int degree, const Vector& raw, const Vecto
   if (findDM) {
     double estimate = 0.0;
     if (!CalibrateFindDM0(raw, mass, weights, estimate)) return false;
-    massOffset =
-        BestMassOffset(residual, estimate, std::ranges::min(mass), degree == 2 ? 1e-4 : 1e-12);
+    const bool hasMorePairsThanConstants = static_cast<int>(raw.size()) > degree + 2;
+    massOffset = BestMassOffset(residual, estimate, std::ranges::min(mass),
+                                degree == 2 ? 1e-4 : 1e-12, hasMorePairsThanConstants);
     if (residual.GetErrorCode() != CQTXError::QTX_OK) massOffset = estimate;
   }
   if (std::isnan(residual(massOffset))) return false;
