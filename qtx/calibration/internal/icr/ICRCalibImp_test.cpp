@@ -144,6 +144,23 @@ TEST(ICRCalibration, FitsAndCorrectionsRestoreTheMasses) {
   }
 }
 
+TEST(ICRCalibration, ACommonShiftOfNoisyPairsLeavesTheOtherConstants) {
+  for (const int mode : kFrequencyModes) {
+    Vector frequencies;
+    CCalibrator calibrator(Cell(mode));
+    calibrator.MassToRaw(kMasses, frequencies);
+    const double errors[] = {0.5, -0.3, 0.1, -0.5, 0.2};  // their mean is 0
+    for (std::size_t i = 0; i < frequencies.size(); ++i) frequencies[i] += 2.0 + errors[i];
+    ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_COMMON_SHIFT, frequencies, kMasses));
+    Constants expected = Cell(mode), shifted = ConstantsOf<Constants>(calibrator);
+    double Constants::*term = mode % 3 == 0 && mode > 0 ? &Constants::m_dML3 : &Constants::m_dML2;
+    const double step = mode % 3 == 0 && mode > 0 ? 2.0 * 1.075e8 : mode % 4 == 0 ? -2.0 : 2.0;
+    EXPECT_NEAR(shifted.*term, expected.*term + step, 1e-6 * std::abs(step)) << mode;
+    shifted.*term = expected.*term;
+    EXPECT_EQ(shifted, expected) << mode;
+  }
+}
+
 TEST(ICRCalibration, ADamagedFrequencyNeverMovesTheMasses) {
   for (const int mode : kFrequencyModes) {
     Vector frequencies;
