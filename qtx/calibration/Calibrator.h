@@ -22,9 +22,9 @@ struct tagPeakFinderResult;
 
 // Turns the indices of a spectrum into masses and back, for every kind of instrument:
 //
-//   CTOFCalibrationConstants constants;  // from the instrument
-//   ...
-//   const CCalibrator calibrator(constants);
+//   CTOFCalibrationConstants constants;  // from the instrument; for a text file with the mass of
+//   constants.m_dSampleInterval = 0.01;  // every data point, an interval and these masses will do:
+//   CCalibrator calibrator(constants);   // calibrator.CalibrateDIndex(indices, masses)
 //   const double mass = calibrator.IndexToMass(12345);
 //
 // A calibrator is a value: copies are independent. It holds the calibration of one type, current
@@ -46,16 +46,16 @@ class CCalibrator : public ICalibSerialization,
   // What a calibration adjusts. Modes without a remark on the type are those of time-of-flight
   // spectra; ICR, ion-trap, linear and VAUL calibrations answer them with the one fit they have.
   enum ENUM_CALIB_MODE : int {
-    CALIB_DEFAULT = 0,
-    CALIB_OFFSET = 1,
-    CALIB_SCALE = 2,
-    CALIB_LINEAR = 3,
-    CALIB_ROBUST = 4,  // quadratic, leaves outliers out
-    // Quadratic, which takes three reference masses. Two give a line, one the offset or the scale;
-    // the last of the three keeps the offset until there are three.
-    CALIB_QUADRATIC_ELSE_OFFSET = 5,
-    CALIB_QUADRATIC_ELSE_SCALE = 6,
-    CALIB_QUADRATIC_KEEP_OFFSET = 7,
+    CALIB_DEFAULT = 0,  // one mass fits the factor, two the offset too, three the quadratic term
+    CALIB_OFFSET = 1,   // the time offset
+    CALIB_SCALE = 2,    // the mass factor
+    CALIB_LINEAR = 3,   // both. TOF keeps the quadratic term; TOF2 drops it and the cubic one
+    CALIB_ROBUST = 4,   // as CALIB_QUADRATIC_ELSE_SCALE; from ten masses on, outliers are left out
+    // Three reference masses fit the offset, the factor and the quadratic term. Fewer fit less, and
+    // the quadratic term is then treated as by CALIB_LINEAR:
+    CALIB_QUADRATIC_ELSE_OFFSET = 5,  // two the offset and the factor, one the offset
+    CALIB_QUADRATIC_ELSE_SCALE = 6,   // two the offset and the factor, one the factor
+    CALIB_QUADRATIC_KEEP_OFFSET = 7,  // two the factor and the quadratic term, one the factor
     // ICR: one factor for all masses, or one shift for all frequencies.
     CALIB_COMMON_SCALE = 8,
     CALIB_COMMON_SHIFT = 9,
@@ -227,8 +227,8 @@ class CCalibrator : public ICalibSerialization,
   ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
                          int mode);
   // Looks for expected masses in a spectrum that has one intensity for each data point; only
-  // fragment spectra do, others find nothing. What stays of the expected masses are those found,
-  // with their measured masses and peaks. Offsets shift the expected masses, each its own.
+  // fragment spectra do, others find nothing. `expectedMasses` keeps only those that were found;
+  // beside them are their measured masses and peaks. Each offset shifts its expected mass.
   ERRORCODES FindCalibMasses(const std::vector<double>& intensities,
                              std::vector<double>& expectedMasses, std::vector<double>& foundMasses,
                              std::vector<tagPeakFinderResult>& peaks,

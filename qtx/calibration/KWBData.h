@@ -14,8 +14,8 @@ namespace ZELM::QTX {
 class CKWBData {
  public:
   CKWBData() = default;
-
-  // Coefficients in ascending powers of the mass. Without coefficients there is nothing to use.
+  // Coefficients in ascending powers of the mass; without any there is nothing to use. c2 and c0,
+  // the quadratic term and the time offset of the calibration that they go with, are only kept.
   CKWBData(const std::vector<double>& coefficients, double c2, double c0, double minimumMass,
            double maximumMass, bool use);
 
