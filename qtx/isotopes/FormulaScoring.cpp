@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/MassTolerance.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -21,11 +22,6 @@ using Patterns = CFormulaScoring::Patterns;
 using Indices = CFormulaScoring::Indices;
 
 constexpr double kRanksLast = std::numeric_limits<double>::quiet_NaN();
-
-bool IsICR(int calibratorID) {
-  constexpr int kICR = 3, kICRWithSpaceCharge = 11;
-  return calibratorID == kICR || calibratorID == kICRWithSpaceCharge;
-}
 
 std::vector<AC> CompositionsOf(const CMassAnalyzerResult& result) {
   std::vector<AC> formulas;

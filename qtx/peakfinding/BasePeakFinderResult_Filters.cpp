@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/numerics/statistics/Ranking.h"
 #include "qtx/peakfinding/BasePeakFinderResult.h"
 
@@ -119,11 +120,6 @@ void EraseWeakNeighbours(PeaksByMass& peaks, Index strong, Index direction, doub
       peaks.Erase(i);
     }
   }
-}
-
-bool IsFourierTransformed(const CCalibrator& calibrator) {
-  return calibrator.GetStrategyID() == CCalibrationConstants::ICR ||
-         calibrator.GetStrategyID() == CCalibrationConstants::ICR_SPACE_CHARGE_CORRECTION;
 }
 
 // Side peaks follow one another within this many widths of the strong peak.
@@ -295,7 +291,7 @@ CQTXError::ERRORCODES CBasePeakFinderResult::ApplyLocalRelativeThreshold(double 
 
 CQTXError::ERRORCODES CBasePeakFinderResult::ApplyFTMSPeakFilter(const CCalibrator& calibrator,
                                                                  double halfWindow) {
-  if (!IsFourierTransformed(calibrator)) return CQTXError::CALIBRATOR_PARAMETER;
+  if (!internal::IsICR(calibrator.GetStrategyID())) return CQTXError::CALIBRATOR_PARAMETER;
   if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
   const auto error = peaks.Read(*this, MassOrder::kAscending);
@@ -315,7 +311,7 @@ CQTXError::ERRORCODES CBasePeakFinderResult::ApplyFTMSPeakFilterV2(const CCalibr
                                                                    double window, int sidePeakStage,
                                                                    int windowPreset, double, double,
                                                                    double, double) {
-  if (!IsFourierTransformed(calibrator)) return CQTXError::CALIBRATOR_PARAMETER;
+  if (!internal::IsICR(calibrator.GetStrategyID())) return CQTXError::CALIBRATOR_PARAMETER;
   if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
   const auto error = peaks.Read(*this, MassOrder::kAscending);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "qtx/calibration/CalibrationTools.h"
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/calibration/internal/Refit.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
@@ -118,10 +119,8 @@ CCalibrator::ENUM_CALIB_MODE CReCalibrationControl::ModeOfFit(
 // quadratic term but the main coefficient, and its base mode the law itself: both have to stay.
 bool CReCalibrationControl::PinThirdConstant(CCalibrator& calibrator) const {
   constexpr int kQuadraticBaseMode = 2;
-  const bool isICR =
-      calibrator.GetStrategyID() == CCalibrationConstants::ICR ||
-      calibrator.GetStrategyID() == CCalibrationConstants::ICR_SPACE_CHARGE_CORRECTION;
-  if (isICR || (!m_pinsThirdConstant && !m_keepsThirdConstant)) return false;
+  if (IsICR(calibrator.GetStrategyID()) || (!m_pinsThirdConstant && !m_keepsThirdConstant))
+    return false;
   double first = 0.0, second = 0.0, third = 0.0;
   calibrator.GetMainCalibConstants(first, second, third);
   calibrator.SetMainCalibConstants(first, second, m_thirdConstant, kQuadraticBaseMode);
