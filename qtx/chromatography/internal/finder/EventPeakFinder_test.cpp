@@ -154,6 +154,27 @@ TEST(EventPeakFinder, TheUnitOfTimeDoesNotMatter) {
   }
 }
 
+// The borders stand where the noise around the hull begins, and take next to nothing off the area.
+TEST(EventPeakFinder, TheHullTakesNoMoreThanTheNoiseOffAPeak) {
+  std::vector<ElutionProfile> peaks;
+  double area = 0.0;
+  for (int k = 0; k < 8; ++k) {
+    peaks.push_back(ElutionProfile::OfHeight(60.0 + 100.4 * k, 4, 600.0 * (k + 1)));
+    area += peaks.back().area;
+  }
+  for (const int strategy : {2, 3}) {
+    for (const unsigned int width : {2, 3, 5}) {
+      Parameter parameter;
+      parameter.Set_SmoothingWidth(width);
+      double found = 0.0;
+      const SimulatedTrace trace(860, peaks, {1000, 1.0}, 20.0);
+      for (const Peak& peak : Find(strategy, parameter, trace).GetResult())
+        found += peak.Get_Area();
+      EXPECT_NEAR(found, area, 0.025 * area) << strategy << " " << width;
+    }
+  }
+}
+
 TEST(EventPeakFinder, TheHullStaysBeneathAPeakThatFillsMuchOfTheTrace) {
   for (const int strategy : {2, 3}) {
     for (const int points : {100, 200, 300, 400}) {

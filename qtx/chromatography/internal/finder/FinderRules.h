@@ -31,6 +31,7 @@ struct FinderRules {
 
   // The baseline onto which starts and ends are moved, if they are.
   std::optional<HullBaseLine::Generation> hull;
+  double hullLift;  // above the lowest points, as a part of the noise
   bool limitsRegressionMoves;
 
   CArea::ENUM_STRATEGY area;
@@ -45,6 +46,7 @@ inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefor
                                       .runningNoise = FinderRules::RunningNoise::kSlidingAtOnce,
                                       .finalNoise = FinderRules::FinalNoise::kSlidingOrHalvorn,
                                       .hull = std::nullopt,
+                                      .hullLift = 0.0,
                                       .limitsRegressionMoves = false,
                                       .area = CArea::SPLINE,
                                       .knowsFACMode = false,
@@ -55,6 +57,7 @@ inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart
                                       .runningNoise = FinderRules::RunningNoise::kSliding,
                                       .finalNoise = FinderRules::FinalNoise::kByType,
                                       .hull = HullBaseLine::Generation::kSecond,
+                                      .hullLift = 1.0,
                                       .limitsRegressionMoves = false,
                                       .area = CArea::SPLINE,
                                       .knowsFACMode = true,
@@ -65,6 +68,7 @@ inline constexpr FinderRules kRulesV3{.apex = FinderRules::Apex::kHighestSinceSt
                                       .runningNoise = FinderRules::RunningNoise::kThirdDifferences,
                                       .finalNoise = FinderRules::FinalNoise::kByTypeForArraysOnly,
                                       .hull = HullBaseLine::Generation::kThird,
+                                      .hullLift = 1.0 / 3.0,
                                       .limitsRegressionMoves = true,
                                       .area = CArea::POINT_CELLS,
                                       .knowsFACMode = true,

@@ -180,6 +180,7 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
   SubtractHull(segment);
   double noise = m_noise.OfSegments()[segment.number];
   if (noise == RunningNoise::kUnknown) noise = 0.0;
+  noise *= m_settings.rules.hullLift;
   for (std::int64_t i = segment.points.first; i <= segment.points.last; ++i) {
     m_baseline[i] = m_y[i] - m_baseline[i] + noise;
   }
