@@ -47,7 +47,9 @@ class CChromPeakFinderParameter : public CParameter {
 
   // Detection
 
-  // The points on either side of the centre over which the trace is smoothed and differentiated.
+  // The points on either side of the centre over which the trace is smoothed and differentiated; 2
+  // by default. About the standard deviation of the peaks in points is best: with much less, wide
+  // peaks drown in the noise.
   void Set_SmoothingWidth(unsigned int points) { m_own.smoothingWidth.Set(points); }
   bool Get_SmoothingWidth(unsigned int& points) const { return m_own.smoothingWidth.Get(points); }
   bool Has_SmoothingWidth() const { return m_own.smoothingWidth.Has(); }
@@ -55,7 +57,7 @@ class CChromPeakFinderParameter : public CParameter {
   void Set_PeakParameter(unsigned int points);
 
   // The change of intensity from point to point above which the trace rises or falls. Without it,
-  // half the noise.
+  // half the noise, or less when the smoothing is so wide that it leaves less in the slopes.
   void Set_SlopeThreshold(double slope) { m_own.slopeThreshold.Set(slope); }
   bool Get_SlopeThreshold(double& slope) const { return m_own.slopeThreshold.Get(slope); }
   bool Has_SlopeThreshold() const { return m_own.slopeThreshold.Has(); }

@@ -126,6 +126,17 @@ TEST(EventPeakFinder, APeakAtTheBeginningIsFoundOnAnyBaseline) {
   }
 }
 
+TEST(EventPeakFinder, FindsWidePeaksWhenTheSmoothingIsWide) {
+  std::vector<ElutionProfile> peaks;
+  for (int k = 0; k < 8; ++k) peaks.push_back(ElutionProfile::OfHeight(200 + 300 * k, 10, 100));
+  Parameter parameter;
+  parameter.Set_SmoothingWidth(8);
+  for (const int strategy : {1, 2, 3}) {
+    const SimulatedTrace trace(2500, peaks, {1000}, 3.0);
+    EXPECT_EQ(Find(strategy, parameter, trace).GetCount(), 8u) << strategy;
+  }
+}
+
 TEST(EventPeakFinder, ASegmentDoesNotFeelTheLevelBeforeIt) {
   SimulatedTrace trace(300, {ElutionProfile::OfHeight(160, 5, 500)}, {30}, 3.0);
   for (int i = 0; i < 100; ++i) trace.intensities[i] += 2970.0;

@@ -26,6 +26,9 @@ struct FinderRules {
     kThirdDifferences,  // their median; the same guess
   } runningNoise;
 
+  // How many standard errors of a slope, taken from that noise, its threshold has.
+  double slopeErrors;
+
   // The noise behind the signal-to-noise ratios.
   enum class FinalNoise { kSlidingOrHalvorn, kByType, kByTypeForArraysOnly } finalNoise;
 
@@ -44,6 +47,7 @@ struct FinderRules {
 
 inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefore,
                                       .runningNoise = FinderRules::RunningNoise::kSlidingAtOnce,
+                                      .slopeErrors = 2.0,
                                       .finalNoise = FinderRules::FinalNoise::kSlidingOrHalvorn,
                                       .hull = std::nullopt,
                                       .hullLift = 0.0,
@@ -55,6 +59,7 @@ inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefor
 
 inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kSliding,
+                                      .slopeErrors = 4.0,
                                       .finalNoise = FinderRules::FinalNoise::kByType,
                                       .hull = HullBaseLine::Generation::kSecond,
                                       .hullLift = 1.0,
@@ -66,6 +71,7 @@ inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart
 
 inline constexpr FinderRules kRulesV3{.apex = FinderRules::Apex::kHighestSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kThirdDifferences,
+                                      .slopeErrors = 2.0,
                                       .finalNoise = FinderRules::FinalNoise::kByTypeForArraysOnly,
                                       .hull = HullBaseLine::Generation::kThird,
                                       .hullLift = 1.0 / 3.0,

@@ -58,6 +58,15 @@ double MeanOverTime(const CFunction& noise, const Chromatogram& trace, PointRang
   return sum / kSamples;
 }
 
+// The threshold of the slopes as a part of the noise. A slope over n points has a standard error of
+// sqrt(12 / (n (n² - 1))) times the deviation of a point, so that a wide filter allows for far less
+// than half the noise.
+double ThresholdOfSlopes(const FinderSettings& settings) {
+  const double n = static_cast<double>(2 * settings.smoothingWidth + 1);
+  const double error = n > 1.0 ? std::sqrt(12.0 / (n * (n * n - 1.0))) : 1.0;
+  return std::min(0.5, settings.rules.slopeErrors * error);
+}
+
 // A threshold of zero would let no stretch count as level, not even a constant one.
 double AtLeastRounding(double estimate, double intensity) {
   using Limits = std::numeric_limits<double>;
@@ -123,6 +132,7 @@ void RunningNoise::Configure(const FinderSettings& settings, Chromatogram& trace
   int error;
   m_sliding.SetParameter(sliding, error);
   RestartEstimates();
+  m_slopeThreshold = settings.slopeThreshold || settings.noise ? 0.5 : ThresholdOfSlopes(settings);
   m_noise.resize(trace.SegmentCount());
   if (settings.slopeThreshold || trace.LastFinal() < 0) {
     Restart(settings);

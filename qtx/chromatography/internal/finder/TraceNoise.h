@@ -42,7 +42,7 @@ class RunningNoise {
   bool Update(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
 
   const std::vector<double>& OfSegments() const { return m_noise; }
-  double SlopeThreshold(std::size_t segment) const { return 0.5 * m_noise[segment]; }
+  double SlopeThreshold(std::size_t segment) const { return m_slopeThreshold * m_noise[segment]; }
 
  private:
   void RestartEstimates();
@@ -51,7 +51,8 @@ class RunningNoise {
   double Guess(const FinderSettings& settings, const Chromatogram& trace, PointRange range);
 
   std::vector<double> m_noise;
-  std::int64_t m_lastFinal = 0;  // at the update before
+  double m_slopeThreshold = 0.5;  // as a part of the noise
+  std::int64_t m_lastFinal = 0;   // at the update before
   CSldBaseLineImp m_sliding;
   IonTrapNoise m_ionTrap;
   ThirdDifferenceNoise m_differences;
