@@ -65,8 +65,9 @@ class CompoundDetector : public CCompoundDetectionInternalImp {
   static int PruneClosedTraces(const Times& times, TraceMap& traces, KeptTraces& kept,
                                std::span<const OpenTraces::Entry> open,
                                const LongOperation& operation);
-  // Rates all traces against one noise, the median of those that the finder saw.
-  void RecalcSignalToNoise(TraceMap& traces, double& noise) const;
+  // Rates all traces against one noise, the median of those that the finder saw, as far as it does
+  // not exceed the most that the run can have.
+  void RecalcSignalToNoise(TraceMap& traces, double mostNoise, double& noise) const;
 
   // Appends a compound for every chain of isotopes at every charge, and for every peak left over.
   int GroupIsotopes(double noise, const Times& times, TraceMap& traces, Compounds& compounds,

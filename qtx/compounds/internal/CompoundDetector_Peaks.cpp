@@ -86,6 +86,8 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
   if (ofHost != nullptr) {
     ChromParameter settings = *ofHost;
     FitToMassTraces(settings, minimalNoise);
+    // The threshold waits for the noise of the run. In a short trace a peak is its own noise.
+    settings.Set_ThreshSN(0.0);
     settings.Get_SmoothingWidth(extension);
     finder.SetParameter(settings, finderState);
   }
@@ -134,7 +136,8 @@ int CompoundDetector::PruneClosedTraces(const Times& times, TraceMap& traces, Ke
   return CQTXError::QTX_OK;
 }
 
-void CompoundDetector::RecalcSignalToNoise(TraceMap& traces, double& noise) const {
+void CompoundDetector::RecalcSignalToNoise(TraceMap& traces, double mostNoise,
+                                           double& noise) const {
   std::vector<double> levels, scratch;
   for (const auto& [mass, trace] : traces) {
     const tagChromPeakFinderResult& peak = trace->Get_ChromPeakFinderResult();
@@ -142,13 +145,16 @@ void CompoundDetector::RecalcSignalToNoise(TraceMap& traces, double& noise) cons
       levels.push_back(peak.Get_Intensity() / peak.Get_SNRatio());
     }
   }
-  if (const double median = Quantile(levels, 0.5, scratch); median > 0.0) noise = median;
+  if (const double median = Quantile(levels, 0.5, scratch); median > 0.0) {
+    noise = std::min(median, mostNoise);
+  }
   if (!(noise > 0.0)) return;
 
   double threshold = 0.0;
   CChromPeakFinder::STRATEGY_ID strategy;
   if (const auto* settings = m_parameter.Get_ChromPeakFinderParameter(strategy)) {
-    settings->Get_ThreshSN(threshold);
+    threshold =
+        SettingOr(*settings, &ChromParameter::Get_ThreshSN, ChromParameter::kDefaultThreshSN);
   }
   for (const auto& [mass, trace] : traces) trace->Rate(noise, threshold);
 }

@@ -44,6 +44,12 @@ class TraceBuilder {
     return noise == 0.0 ? kLeastNoise : noise;
   }
 
+  // The signal-to-noise ratios of the finder refer to twice the noise. A greater one comes from
+  // peaks that fill their traces.
+  double MostNoise() const {
+    return m_noiseCount > 0 ? 2.0 * Noise() : std::numeric_limits<double>::infinity();
+  }
+
   const OpenTraces& Open() const { return m_open; }
 
  private:
@@ -146,7 +152,7 @@ int CompoundDetector::BuildMassTraces(const Run& lines, const Background& backgr
   noise = builder.Noise();
   const int error = evaluate(count - 1, noise);
   traces = std::move(kept.traces);
-  if (error == CQTXError::QTX_OK) RecalcSignalToNoise(traces, noise);
+  if (error == CQTXError::QTX_OK) RecalcSignalToNoise(traces, builder.MostNoise(), noise);
   return error;
 }
 
