@@ -172,7 +172,7 @@ void MassTrace::Unset_Peak() {
 // reach it.
 template <class IsInRange>
 void MassTrace::DescribeApex(tagChromPeakFinderResult& peak, std::size_t apex, double noise,
-                             IsInRange isInRange) const {
+                             const std::vector<double>& times, IsInRange isInRange) const {
   const std::vector<double>& y = m_intensities;
   peak.Set_Intensity(y[apex]);
   if (noise > 0.0) peak.Set_SNRatio(y[apex] / noise);
@@ -181,11 +181,13 @@ void MassTrace::DescribeApex(tagChromPeakFinderResult& peak, std::size_t apex, d
   peak.Set_BaseIntEnd(0.0);
 
   const double threshold = 0.1 * y[apex];
+  const bool isTimed = std::ranges::max(m_spectra) < times.size();
   double area = 0.0, width = 0.0;
   const auto addIntervalBefore = [&](std::size_t k) {
-    const double spectra = static_cast<double>(m_spectra[k]) - m_spectra[k - 1];
-    area += 0.5 * (y[k] + y[k - 1]) * spectra;
-    width += spectra;
+    const double duration = isTimed ? times[m_spectra[k]] - times[m_spectra[k - 1]]
+                                    : static_cast<double>(m_spectra[k]) - m_spectra[k - 1];
+    area += 0.5 * (y[k] + y[k - 1]) * duration;
+    width += duration;
   };
   std::size_t left = apex, right = apex + 1;
   for (; left > 0 && isInRange(left, -1) && y[left] > threshold; --left) addIntervalBefore(left);
@@ -203,7 +205,7 @@ bool MassTrace::Define_ChromPeakFinderResult(double noise, const std::vector<dou
   if (m_spectra.empty()) return false;
 
   const std::size_t apex = std::ranges::max_element(m_intensities) - m_intensities.begin();
-  DescribeApex(m_chromPeak, apex, noise, [](std::size_t, int) { return true; });
+  DescribeApex(m_chromPeak, apex, noise, times, [](std::size_t, int) { return true; });
   m_chromPeak.Set_Index(m_spectra[apex]);
   if (std::ranges::max(m_spectra) < times.size()) {
     SetTimes(m_chromPeak, times[m_spectra.front()], times[m_spectra[apex]],
@@ -227,7 +229,7 @@ tagChromPeakFinderResult MassTrace::Make_ChromPeakFinderResult(double noise,
   }
   tagChromPeakFinderResult peak;
   if (!apex) return peak;
-  DescribeApex(peak, *apex, noise, [&](std::size_t k, int side) {
+  DescribeApex(peak, *apex, noise, times, [&](std::size_t k, int side) {
     return side < 0 ? Get_TimeOfPoint(times, k) >= start : Get_TimeOfPoint(times, k) <= end;
   });
   peak.Set_Index(m_spectra[beforeMiddle]);

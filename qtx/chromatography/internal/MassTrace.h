@@ -71,8 +71,8 @@ class MassTrace {
 
   // Unless the trace has a peak, describes all of it by its highest point; that is final. False
   // without points. The area reaches from the apex down to a tenth of its height, in intensity
-  // times spectra. The times stay unset when a spectrum has none, and so does the signal-to-noise
-  // ratio unless the noise is positive.
+  // times time, or times spectra when one has no time. The times stay unset then, and so does the
+  // signal-to-noise ratio unless the noise is positive.
   bool Define_ChromPeakFinderResult(double noise, const std::vector<double>& times);
   // The same for the part in a range of time, whose middle stands for the apex. Without points in
   // the range no value is set.
@@ -120,7 +120,7 @@ class MassTrace {
   void UpdateMass();
   template <class IsInRange>
   void DescribeApex(tagChromPeakFinderResult& peak, std::size_t apex, double noise,
-                    IsInRange isInRange) const;
+                    const std::vector<double>& times, IsInRange isInRange) const;
 
   double m_mass = 0.0;
   double m_massSum = 0.0;
