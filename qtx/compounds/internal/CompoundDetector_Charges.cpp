@@ -9,7 +9,8 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-// The charge states of one molecule reach their apex within this time of each other.
+// The charge states of one molecule reach their apex within this time of each other, and within the
+// duration of a peak where that is shorter, as it is in minutes.
 constexpr double kCoelution = 10.0;
 
 // A compound as it was before any merging.
@@ -17,15 +18,20 @@ struct Ion {
   CCompound* compound;
   double mass;
   unsigned int charge;
-  std::optional<double> apexTime{};
+  std::optional<tagChromPeakFinderResult> peak{};
 
-  double ApexTime() {
-    if (!apexTime) {
-      apexTime =
-          compound->Get_ChromPeakFinderResult(CCompoundDetectionParameter::MERGE_MOST_INTENSE)
-              .Get_RetTime();
+  const tagChromPeakFinderResult& Peak() {
+    if (!peak) {
+      peak = compound->Get_ChromPeakFinderResult(CCompoundDetectionParameter::MERGE_MOST_INTENSE);
     }
-    return *apexTime;
+    return *peak;
+  }
+  TimeWindow Coelution() {
+    const double apex = Peak().Get_RetTime();
+    const TimeWindow whole = TimeWindow::OfPeak(Peak());
+    const double reach =
+        whole.start < whole.end ? std::min(whole.end - whole.start, kCoelution) : kCoelution;
+    return {apex - reach, apex + reach};
   }
 };
 
@@ -68,14 +74,14 @@ int CompoundDetector::MergeChargeStates(Compounds& compounds,
   // A pattern must show the charge itself; a single trace may have any.
   const auto take = [&](Ion& ion, unsigned int charge, const std::vector<Ion*>& others) {
     const MassWindow masses = WindowAtCharge(ion, charge, m_parameter);
-    const TimeWindow times{ion.ApexTime() - kCoelution, ion.ApexTime() + kCoelution};
+    const TimeWindow times = ion.Coelution();
     bool hasTaken = false;
     auto next = std::ranges::lower_bound(others, masses.low, {}, &Ion::mass);
     for (; next != others.end() && masses.Contains((*next)->mass); ++next) {
       Ion& other = **next;
       const bool chargeFits = &others == &singles || other.charge == 0 || other.charge == charge;
       if (&other == &ion || other.compound->Get_NumberOfChargeStates() != 1 || !chargeFits ||
-          !times.Contains(other.ApexTime())) {
+          !times.Contains(other.Peak().Get_RetTime())) {
         continue;
       }
       CompoundEditor::MoveChargeState(*other.compound, charge, m_parameter.Get_Polarity(),
@@ -94,7 +100,7 @@ int CompoundDetector::MergeChargeStates(Compounds& compounds,
       break;
     }
     operation.Report(++done / static_cast<double>(ions.size()));
-    ion.ApexTime();
+    ion.Peak();
     for (unsigned int charge = 1; charge <= highestCharge; ++charge) {
       if (charge != ion.charge && !take(ion, charge, patterns)) take(ion, charge, singles);
     }
