@@ -30,7 +30,7 @@ class CCompoundDetectionParameter {
   static constexpr double kDefaultDistanceOfIsotopes = 1.00235;
   static constexpr double kDefaultRangeOffset = 0.01;
   static constexpr double kDefaultMinimalCorrelation = 0.7;
-  static constexpr double kDefaultMaxIntensityIncreaseFactor = 20.0;
+  static constexpr double kDefaultMaxIntensityIncreaseFactor = 50.0;
   static constexpr unsigned int kDefaultTimePointGaps = 1;
   static constexpr unsigned int kDefaultMaxNumOfCharges = 30;
   static constexpr unsigned int kDefaultMinTimePoints = 10;
@@ -68,11 +68,13 @@ class CCompoundDetectionParameter {
   // So many spectra in a row may lack a point before a trace ends.
   void Set_TimePointGaps(unsigned int spectra) { m_timePointGaps = spectra; }
   unsigned int Get_TimePointGaps() const { return m_timePointGaps; }
-  // The fewest points of a trace with a peak. A trace of less than half as many spectra is noise.
+  // The fewest points of a trace with a peak; 10 by default. A trace of less than half as many
+  // spectra is noise. Choose less where peaks last only a few spectra, as with alternating
+  // polarity: 5 finds most peaks that are eight spectra wide.
   void Set_MinTimePoints(unsigned int points) { m_minTimePoints = points; }
   unsigned int Get_MinTimePoints() const { return m_minTimePoints; }
 
-  // The finder of chromatographic peaks. Without it no trace has a peak, and no compound is found.
+  // The finder of chromatographic peaks, which the detection cannot do without.
   // The noise, the baseline and the thresholds of heights and areas are chosen by the detection.
   void Set_ChromPeakFinderParameter(CChromPeakFinder::STRATEGY_ID strategy,
                                     const CChromPeakFinderParameter& parameter);
@@ -100,7 +102,8 @@ class CCompoundDetectionParameter {
   // The traces of neighbouring isotopes correlate better than this; weak ones half as well.
   void Set_MinimalCorrelation(double correlation) { m_minimalCorrelation = correlation; }
   double Get_MinimalCorrelation() const { return m_minimalCorrelation; }
-  // Their heights differ by no more than the factor.
+  // Their heights differ by no more than the factor, 50 by default. The first 13C peak of a
+  // molecule with few carbon atoms is as weak as that.
   void Set_MaxIntensityIncreaseFactor(bool use, double factor) {
     m_limitsIncrease = use;
     m_increaseFactor = factor;

@@ -116,9 +116,9 @@ class IsotopeChains {
                                         ? member->Peak()
                                         : trace.Make_ChromPeakFinderResult(
                                               m_noise, m_times, m_peak.start, m_peak.end)));
-      trace.Set_ChargeMark(m_charge, m_width.start, m_width.end);
-      member->chargeMark = trace.Get_ChargeMark();
+      Mark(*member);
     }
+    MarkFineStructure(height);
     CompoundEditor::SetPattern(m_state, m_charge, m_parameter.Get_Polarity(), m_step);
     return CCompound(m_state);
   }
@@ -146,6 +146,25 @@ class IsotopeChains {
   bool IsTaken(const Candidate& candidate) const {
     return candidate.chargeMark == m_charge &&
            candidate.trace->Has_ChargeMark(m_charge, m_width.start, m_width.end);
+  }
+
+  // At high resolution an isotope peak has weak companions, as 15N, 34S and 37Cl differ from 13C by
+  // some millidaltons. The chain has one trace of each; the others are no compounds of their own.
+  void MarkFineStructure(double height) {
+    constexpr double kMostPartOfHighest = 0.05;
+    for (const Candidate* member : m_chain) {
+      const double lowest = member->mass - m_tolerance;
+      auto k = std::ranges::lower_bound(m_masses, lowest) - m_masses.begin();
+      for (; k < std::ssize(m_masses) && m_masses[k] < member->mass + m_tolerance; ++k) {
+        const Candidate& companion = m_traces[k];
+        if (companion.Height() < kMostPartOfHighest * height) Mark(companion);
+      }
+    }
+  }
+
+  void Mark(const Candidate& candidate) const {
+    candidate.trace->Set_ChargeMark(m_charge, m_width.start, m_width.end);
+    candidate.chargeMark = candidate.trace->Get_ChargeMark();
   }
 
   // The pattern before serves while the mass has hardly changed, and when there is no other.
