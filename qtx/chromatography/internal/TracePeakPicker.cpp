@@ -119,11 +119,15 @@ bool TracePeakPicker::PickFromRegularTrace(MassTrace& trace, const std::vector<d
   return true;
 }
 
+// Beside a narrow peak a smoothing parabola swings below the trace, and would take the baseline
+// with it.
 void TracePeakPicker::Smooth() {
   m_unsmoothed = m_y;
   int error = CQTXError::QTX_OK;
   m_filter->Filter(&m_x, &m_y, error);
-  if (error != CQTXError::QTX_OK) m_y.swap(m_unsmoothed);
+  if (error != CQTXError::QTX_OK) return m_y.swap(m_unsmoothed);
+  const double lowest = std::ranges::min(m_unsmoothed);
+  for (double& y : m_y) y = std::max(y, lowest);
 }
 
 }  // namespace ZELM::QTX::internal
