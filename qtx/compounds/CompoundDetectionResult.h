@@ -162,8 +162,7 @@ class CCompound {
   // charge is known.
   bool Get_MassM(double& mass) const;
 
-  // The sum of all areas, in intensity times the unit of time; those of isotopes without a peak of
-  // their own are in intensity times spectra.
+  // The sum of all areas, in intensity times the unit of time.
   double Get_Area() const;
   // The mean of the times of the charge states, weighted by their heights.
   double Get_Time() const;
@@ -197,8 +196,8 @@ class CCompound {
 class CCompoundDetectionResult {
  public:
   CCompoundDetectionResult() = default;
-  // Reads what GetAsXML has written, unless the code tells of a failure; it is never changed. Text
-  // that is no such document gives no compounds, and values that are missing are 0.
+  // Reads what GetAsXML has written. The code is always QTX_OK: text that is no such document gives
+  // no compounds, and values that are missing are 0.
   CCompoundDetectionResult(const std::string& document, CQTXError::ERRORCODES& error);
 
   void Add_Compound(const CCompound& compound) { m_compounds.push_back(compound); }
