@@ -15,8 +15,8 @@ class CCompoundDetectionImp;
 
 // Finds the molecules of an LC-MS run. Peaks of nearly one mass in consecutive spectra form mass
 // traces, which are cut into chromatographic peaks. Traces that elute together at the distances of
-// isotopes form a charge state, and charge states of one neutral mass that elute within 10 units of
-// time form a compound.
+// isotopes form a charge state, and charge states of one neutral mass that elute together form a
+// compound.
 //
 //   CCompoundDetectionParameter settings;
 //   settings.Set_MassAccuracy(10.0, true);
@@ -25,6 +25,10 @@ class CCompoundDetectionImp;
 //   detection.SetParameter(settings);
 //   detection.Detect(error, nullptr, lineSpectra, nullptr, nullptr);
 //   for (const CCompound& compound : detection.GetResult().Get_Compounds()) ...
+//
+// Isotopes have to be resolved, and for charges above 1 three of them seen. Peaks that the run cuts
+// off are not found. Strategies 2 and 3 of the chromatographic peak finder suit mass traces;
+// strategy 1 misses most of their peaks.
 //
 // An object belongs to one thread at a time. What a run throws reaches the caller.
 class CCompoundDetection {
@@ -46,13 +50,15 @@ class CCompoundDetection {
   void SetParameter(const CCompoundDetectionParameter& parameter);
 
   // Takes the run as line spectra or, when these are missing, as profile spectra. Times and masses
-  // ascend. Lines that are an IPeakListSeqAccess as well bring their own signal-to-noise ratios.
-  // Progress and request may be null.
+  // ascend. Lines that are an IPeakListSeqAccess as well bring their own signal-to-noise ratios,
+  // and a run that is an IMSMSInfoSeqAccess is taken without its fragment spectra. Progress and
+  // request may be null.
   //
   // The compounds are appended to those of earlier calls; after a failure, as far as they had come.
-  // The code is QTX_OK, QTX_USER_ABORT, CCOMPOUNDDETECTION_DATACONTAINER without a run,
-  // CCOMPOUNDDETECTION_MISSING_PARAMETER for profiles without a peak finder, QTX_NO_IMPLEMENTATION
-  // for an unknown strategy, or that of the run, the peak finder or the background, which answers a
+  // The code is QTX_OK, QTX_USER_ABORT, CCOMPOUNDDETECTION_DATACONTAINER without a run or with
+  // profiles in the place of lines, CCOMPOUNDDETECTION_MISSING_PARAMETER without the settings of
+  // the chromatographic peak finder or, for profiles, of the peak finder, QTX_NO_IMPLEMENTATION for
+  // an unknown strategy, or that of the run, the peak finder or the background, which answers a
   // stop with SPECTRASEQPROC_ABORT.
   void Detect(CQTXError::ERRORCODES& error, const boost::shared_ptr<ISpectraSeqAccess>& profiles,
               const boost::shared_ptr<ISpectraSeqAccess>& lines, IProgressEvent* progress,

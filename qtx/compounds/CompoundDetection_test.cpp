@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
+#include "qtx/spectraseq/SequenceViews.h"
 #include "qtx/testing/Runs.h"
 #include "qtx/testing/SimulatedRun.h"
 
@@ -131,6 +132,64 @@ TEST(CompoundDetection, ProfilesLinesAndPeakListsGiveTheSameCompounds) {
   ExpectPeptides(Detect(settings, nullptr, longer.Lines()), run);
 }
 
+TEST(CompoundDetection, FindsPeaksOfAFewSpectra) {
+  SimulatedRun run = DozenPeptides();
+  run.peakSigma = 1.2;
+  for (SimulatedRun::Peptide& peptide : run.peptides) peptide.height *= 10.0;
+  CCompoundDetectionParameter settings = Settings();
+  settings.Set_MinTimePoints(5);
+  ExpectPeptides(Detect(settings, nullptr, run.Lines()), run);
+}
+
+// Two isomers elute three minutes apart.
+TEST(CompoundDetection, TheUnitOfTimeDoesNotMatter) {
+  SimulatedRun run = SmallRun();
+  run.peptides = {{1512.8, 30.0, 2e5, {3, 2}}, {1512.8, 210.0, 2e5, {2, 3}}};
+  run.spectra = 240;
+  const auto inMinutes = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+  run.ForEachSpectrum([&](double time, const LineList& lines) {
+    inMinutes->Add_Spectrum(time / 60.0, lines.masses, lines.intensities);
+  });
+  const std::list<CCompound> expected = Detect(Settings(), nullptr, run.Lines());
+  const std::list<CCompound> found = Detect(Settings(), nullptr, inMinutes);
+  ExpectPeptides(expected, run);
+  ASSERT_EQ(found.size(), expected.size());
+  for (auto a = found.begin(), b = expected.begin(); a != found.end(); ++a, ++b) {
+    EXPECT_EQ(a->Get_NumberOfChargeStates(), 2u);
+    EXPECT_NEAR(60.0 * a->Get_Area(), b->Get_Area(), 1e-3 * b->Get_Area());
+  }
+}
+
+// Protonated alanine with its 13C and 15N peaks, and a spectrum of its fragments after each.
+TEST(CompoundDetection, ASmallMoleculeIsOneCompound) {
+  const std::pair<double, double> ions[] = {{90.0550, 1.0}, {91.0520, 0.0037}, {91.0583, 0.0324}};
+  const auto spectra = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+  const auto msmsIndices = boost::make_shared<std::vector<int>>();
+  for (double time = 0.0; time < 100.0; ++time) {
+    const double height = ElutionProfile::OfHeight(50.0, 4.0, 1e6).At(time);
+    LineList lines, fragments;
+    lines.Add(80.0 + 0.05 * std::fmod(7.0 * time, 100.0), 100.0);
+    for (const auto& [mass, share] : ions) {
+      if (share * height > 100.0) lines.Add(mass, share * height);
+    }
+    fragments.Add(44.0495, 100.0 + 0.5 * height);
+    fragments.Add(90.0552, 100.0 + 0.1 * height);
+    spectra->Add_Spectrum(time, lines.masses, lines.intensities);
+    spectra->Add_Spectrum(time + 0.5, fragments.masses, fragments.intensities);
+    msmsIndices->insert(msmsIndices->end(), {-1, 0});
+  }
+  CQTXError::ERRORCODES error;
+  const auto precursors = boost::make_shared<std::vector<double>>(msmsIndices->size());
+  const auto run = boost::make_shared<CMSnSSA>(spectra, msmsIndices, precursors, error);
+  CCompoundDetectionParameter settings = Settings();
+  settings.Set_RemoveSingletons(false);
+  const std::list<CCompound> compounds = Detect(settings, nullptr, run);
+  ASSERT_EQ(compounds.size(), 1u);
+  double mass = 0.0;
+  compounds.front().Get_MassM(mass);
+  EXPECT_NEAR(mass, 89.0477, 0.001);
+}
+
 TEST(CompoundDetection, ForProteomicsThePatternMustBeThatOfAPeptide) {
   // The second isotope of the pair at 600 is six times the first.
   SimulatedRun run = SmallRun();
@@ -192,15 +251,20 @@ TEST(CompoundDetection, TellsWhatIsMissingOrBroken) {
   const auto broken = boost::make_shared<HostRun>(
       ISpectraSeqAccess::LINE_SPECTRUM, std::vector<HostRun::Spectrum>(3, {0.0, {500.0}, {1.0}}));
   broken->failing = {2};
-  const auto codeOf = [](int strategy, const Spectra& profiles, const Spectra& lines) {
+  const Spectra profiles = SmallRun().Profiles(20000.0, 0.005);
+  const auto codeOf = [](int strategy, const Spectra& profiles, const Spectra& lines,
+                         const CCompoundDetectionParameter& settings = Settings()) {
     CQTXError::ERRORCODES error = CQTXError::QTX_ALLOC;
     CCompoundDetection detection(static_cast<CCompoundDetection::STRATEGY_ID>(strategy));
+    detection.SetParameter(settings);
     detection.Detect(error, profiles, lines, nullptr, nullptr);
     EXPECT_TRUE(detection.GetResult().Get_Compounds().empty());
     return error;
   };
   EXPECT_EQ(codeOf(1, nullptr, nullptr), CQTXError::CCOMPOUNDDETECTION_DATACONTAINER);
+  EXPECT_EQ(codeOf(1, nullptr, profiles), CQTXError::CCOMPOUNDDETECTION_DATACONTAINER);
   EXPECT_EQ(codeOf(1, broken, nullptr), CQTXError::CCOMPOUNDDETECTION_MISSING_PARAMETER);
+  EXPECT_EQ(codeOf(1, nullptr, broken, {}), CQTXError::CCOMPOUNDDETECTION_MISSING_PARAMETER);
   EXPECT_EQ(codeOf(1, nullptr, broken), CQTXError::SPECTRASEQACCESS_LOADFAILED);
   EXPECT_EQ(codeOf(3, nullptr, broken), CQTXError::QTX_ALLOC);
   EXPECT_EQ(codeOf(0, nullptr, broken), CQTXError::QTX_NO_IMPLEMENTATION);

@@ -4,6 +4,7 @@
 
 #include "qtx/chromatography/internal/RunPreparation.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
+#include "qtx/spectraseq/SequenceViews.h"
 #include "qtx/spectraseq/VectorSSA.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
@@ -23,21 +24,75 @@ double BackgroundShare(const CCompoundDetectionParameter& parameter) {
   return isPlanned ? kBackgroundShare : 0.0;
 }
 
+// Some spectra of a run that brings peak lists, with these.
+class RestrictedPeakLists final : public CRestrictedSSA, public IPeakListSeqAccess {
+ public:
+  RestrictedPeakLists(const boost::shared_ptr<ISpectraSeqAccess>& run,
+                      const IPeakListSeqAccess& peakLists, const std::vector<unsigned int>& indices)
+      : CRestrictedSSA(run, indices), m_peakLists(peakLists), m_indices(indices) {}
+
+  using CRestrictedSSA::Load_Spectrum;
+  using IPeakListSeqAccess::Load_Spectrum;
+  CQTXError::ERRORCODES Load_Spectrum(unsigned int i, CPeakFinderResult& peaks,
+                                      CCalibrator& calibrator,
+                                      ISpectraSeqAccess::E_TypeOfSpectrum& type) const override {
+    return m_peakLists.Load_Spectrum(m_indices.at(i), peaks, calibrator, type);
+  }
+
+ private:
+  const IPeakListSeqAccess& m_peakLists;  // the run itself
+  std::vector<unsigned int> m_indices;
+};
+
+// Leaves out the fragment spectra of a run that tells which they are. Their ions would join the
+// traces of molecules.
+int TakeSurveyScans(boost::shared_ptr<ISpectraSeqAccess>& run) {
+  const auto* info = dynamic_cast<const IMSMSInfoSeqAccess*>(run.get());
+  if (info == nullptr) return CQTXError::QTX_OK;
+  unsigned int count = 0;
+  int error = run->Get_NrSpectra(count);
+  std::vector<unsigned int> surveys;
+  for (unsigned int i = 0; i < count && error == CQTXError::QTX_OK; ++i) {
+    int index = -1;
+    error = info->Load_MSMSIndex(i, index);
+    if (index < 0) surveys.push_back(i);
+  }
+  if (error != CQTXError::QTX_OK || surveys.size() == count) return error;
+  if (const auto* peakLists = dynamic_cast<const IPeakListSeqAccess*>(run.get())) {
+    run = boost::make_shared<RestrictedPeakLists>(run, *peakLists, surveys);
+  } else {
+    run = boost::make_shared<CRestrictedSSA>(run, surveys);
+  }
+  return error;
+}
+
+bool HoldsProfiles(const ISpectraSeqAccess& run) {
+  RunSpectrum first;
+  return first.Load(run, 0) == CQTXError::QTX_OK &&
+         (first.type == ISpectraSeqAccess::PROFILE_SPECTRUM ||
+          first.type == ISpectraSeqAccess::CONST_PROFILE_SPECTRUM);
+}
+
 }  // namespace
 
 void CompoundDetector::Detect(CQTXError::ERRORCODES& error, const Run& profiles, const Run& lines,
                               const Background& profileBackground, const Background& lineBackground,
                               IProgressEvent* progress, IRequest* request) {
-  if (!lines && (!profiles || !m_parameter.Has_PeakFinderParameter())) {
-    error = profiles ? CQTXError::CCOMPOUNDDETECTION_MISSING_PARAMETER
-                     : CQTXError::CCOMPOUNDDETECTION_DATACONTAINER;
+  if (lines ? HoldsProfiles(*lines) : !profiles) {
+    error = CQTXError::CCOMPOUNDDETECTION_DATACONTAINER;
     return;
   }
-  error = CQTXError::QTX_OK;
+  if (!m_parameter.Has_ChromPeakFinderParameter() ||
+      (!lines && !m_parameter.Has_PeakFinderParameter())) {
+    error = CQTXError::CCOMPOUNDDETECTION_MISSING_PARAMETER;
+    return;
+  }
   CRecursiveProgress steps(progress);
-  Run run = lines;
+  Run run = lines, surveyProfiles = profiles;
   Background background = lineBackground;
-  int status = PrepareLines(run, background, profiles, profileBackground, steps, request);
+  int status = TakeSurveyScans(lines ? run : surveyProfiles);
+  if (status == CQTXError::QTX_OK)
+    status = PrepareLines(run, background, surveyProfiles, profileBackground, steps, request);
   if (status == CQTXError::QTX_OK) {
     steps.NextStep(
         kShareUpToTraces - BackgroundShare(m_parameter) - (lines ? 0.0 : kPeakFindingShare), 1.0);
