@@ -1,4 +1,21 @@
 // From a charge map to charges.
+//
+// The map of a segment tells for trial charges, in steps of a third, how much signal repeats at
+// their isotope spacing. Its maxima are only candidates, as chance distances and multiples of the
+// charge have some too. What confirms one is a chain: peaks that follow each other at its spacing.
+//
+// 1. Each maximum is placed by the parabola through its highest point and the two beside it. One
+//    eight times as high as all others stands alone; of several, those below the median go.
+// 2. The chain of a candidate needs as many peaks as reach half the height of the largest isotope,
+//    from 2 to 4. A molecule has one such peak below 923 Da and two below 1707. Above that their
+//    number is the width of the isotope distribution, which grows with the root of the mass:
+//    0.0953 sqrt(m) + 0.25, fitted to average peptides.
+// 3. The mean spacing of a chain measures the charge, to three standard errors. Spacings of
+//    neighbouring charges z and z + 1 differ by d / (z (z + 1)), so that scatter in m/z hides them
+//    from some charge on.
+// 4. Where it does, other charge states decide: the spectrum is searched for the same neutral mass
+//    at z - 1, z - 2 ... and z + 1, z + 2 ... The score is the value of the map times one more than
+//    their number. Elsewhere it is the intensity of the chain.
 
 #include <algorithm>
 #include <cmath>
@@ -42,7 +59,8 @@ Code TwoHighestPoints(const ChargeMap& map, double floor, AdmitsBest admitsBest,
 
 bool IsWhole(double charge) { return std::abs(charge - RoundedCharge(charge)) < 0.001; }
 
-// How many isotope peaks reach half the largest one, as far as a window of masses holds them.
+// How many isotope peaks reach half the largest one, as far as a window of masses holds them. The
+// masses are those at which the second and the third do so.
 unsigned int ExpectedNumberOfPeaksAt50Percent(double mass, double window) {
   const auto room = SaturatingCast<unsigned int>(std::abs(window / kMapIsotopeDistance - 0.5));
   const double peaks = mass < 923.0    ? 1.0
