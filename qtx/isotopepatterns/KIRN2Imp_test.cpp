@@ -219,6 +219,32 @@ TEST(KIRN2, ProfilesOfBothInstrumentsArePickedAndLoseTheirPatterns) {
   }
 }
 
+TEST(KIRN2, AProteinWithoutResolvedIsotopesGivesNoPatterns) {
+  const CCalibrator tof(CTOFCalibrationConstants(std::sqrt(1000.0), 2e-4, 0.0, 1e12, 0.0));
+  std::vector<double> x;
+  tof.IndexToMass(0, 40000, x);
+  std::vector<double> y(x.size(), 3.0);
+  const LineList neutral = PeptidePattern(30000.0, 0);
+  for (int charge = 18; charge <= 28; ++charge) {
+    LineList ion = neutral;
+    for (double& mass : ion.masses) mass = mass / charge + kSimulatedProtonMass;
+    AddProfile(ion, 1000.0, 20000.0, x, y);
+  }
+  std::mt19937 random;
+  for (double& value : y) value = std::poisson_distribution<int>(value)(random);
+
+  CKirn2Parameter settings = SettingsFor(tof);
+  settings.Set_ChargeLimit(50);
+  CFinderBase finder(CFinderBase::KIRN2_FINDER);
+  CKirnResult result;
+  int error = 0;
+  finder.SetParameter(settings, error);
+  finder.Detect(&x, &y, error);
+  ASSERT_EQ(error, CQTXError::QTX_OK);
+  finder.GetResult(result, error);
+  EXPECT_LE(result.Size(), 1u);
+}
+
 TEST(KIRN2, ADetectionKnowsNothingOfThoseBefore) {
   CKirn2Parameter low = SettingsFor(SevenTesla()), high = SettingsFor(SevenTesla(7.0)),
                   other = SettingsFor(Linear(0.0, 0.01));

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <boost/make_shared.hpp>
+#include <cmath>
 #include <cstdio>
 #include <limits>
 
@@ -7,6 +8,7 @@
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
+#include "qtx/numerics/internal/Averages.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/MurvekPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
@@ -34,6 +36,68 @@ Engine::E_ERRORCODES PickPeaks(CMurvekPeakFinderParameter& settings, const CCali
   if (error == CQTXError::QTX_OK) finder.Detect(nullptr, &intensities, error);
   if (error == CQTXError::QTX_OK) finder.GetResult(peaks, error);
   return error == CQTXError::QTX_OK ? Engine::DEISOTOPING_OK : Engine::PEAK_PICKING_FAILED;
+}
+
+// How far the points scatter around the signal: counted ions the more, the more there are. A point
+// differs from the cubic through its four neighbours by its noise alone.
+std::vector<double> ScatterAround(const std::vector<double>& y) {
+  constexpr std::size_t kBlock = 32;
+  constexpr double kMedianOfNormal = 0.6745;
+  const double noiseGain = std::sqrt(70.0) / 6.0;  // of the difference
+  std::vector<double> scatter(y.size()), differences, scratch;
+  for (std::size_t first = 2; first + 2 < y.size(); first += kBlock) {
+    const std::size_t end = std::min(first + kBlock, y.size() - 2);
+    differences.clear();
+    for (std::size_t i = first; i < end; ++i) {
+      const double cubic = (4.0 * (y[i - 1] + y[i + 1]) - y[i - 2] - y[i + 2]) / 6.0;
+      differences.push_back(std::abs(y[i] - cubic));
+    }
+    std::fill(scatter.begin() + first, scatter.begin() + end,
+              Quantile(differences, 0.5, scratch) / (kMedianOfNormal * noiseGain));
+  }
+  return scatter;
+}
+
+// The tops from which the profile falls, and to which it has risen, by three times its scatter.
+std::vector<int> ClearTops(const std::vector<double>& y) {
+  constexpr double kLeastRise = 3.0;
+  const std::vector<double> scatter = ScatterAround(y);
+  std::vector<int> tops;
+  bool isRising = true;
+  std::size_t turn = 0;  // the highest or the lowest point since the last one
+  for (std::size_t i = 1; i < y.size(); ++i) {
+    if (isRising ? y[i] > y[turn] : y[i] < y[turn]) {
+      turn = i;
+    } else if (std::abs(y[i] - y[turn]) > kLeastRise * scatter[i]) {
+      if (isRising) tops.push_back(static_cast<int>(turn));
+      isRising = !isRising;
+      turn = i;
+    }
+  }
+  return tops;
+}
+
+// Where isotopes are not resolved, the scatter on top of their envelope makes peaks, and some of
+// them stand at even distances. Only the peak next to each clear top stays.
+void RemoveRipples(const std::vector<double>& y, const CCalibrator& calibrator,
+                   CBasePeakFinderResult& peaks) {
+  std::vector<double> mz;
+  if (peaks.Get_XValues(mz) != CQTXError::QTX_OK || mz.empty()) return;
+  std::vector<bool> isClear(mz.size());
+  std::size_t nearest = 0;
+  for (const int top : ClearTops(y)) {
+    const double at = calibrator.IndexToMass(top);
+    while (nearest + 1 < mz.size() &&
+           std::abs(mz[nearest + 1] - at) <= std::abs(mz[nearest] - at)) {
+      ++nearest;
+    }
+    isClear[nearest] = true;
+  }
+  std::vector<unsigned int> ripples;
+  for (unsigned int i = 0; i < mz.size(); ++i) {
+    if (!isClear[i]) ripples.push_back(i);
+  }
+  peaks.EraseIndexedPeaks(ripples);
 }
 
 }  // namespace
@@ -94,7 +158,9 @@ Engine::E_ERRORCODES Engine::Do_PeakPickingTarsyn(double* pX, double* pY, unsign
   CMurvekPeakFinderParameter settings;
   settings.Set_Noise(noise);
   settings.Set_MinMaxNoiseMultiplier(0.5);
-  return PickPeaks(settings, *calibrator, std::move(intensities), *spPeakList);
+  const E_ERRORCODES code = PickPeaks(settings, *calibrator, intensities, *spPeakList);
+  if (code == DEISOTOPING_OK) RemoveRipples(intensities, *calibrator, *spPeakList);
+  return code;
 }
 
 }  // namespace ZELM::QTX
