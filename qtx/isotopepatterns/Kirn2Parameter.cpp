@@ -55,11 +55,11 @@ bool CKirn2Parameter::Set_Defaults() {
   const double firstMass = CCalibrator(*calibrator).IndexToMass(0);
   Set_StartMass(
       std::max(SettingOr(*this, &Family::Get_StartMass, firstMass), KirnSettings::kLowestMass));
-  SetDefaultsOfFinder(kind.IsIonTrap());
+  SetDefaultsOfFinder();
   return true;
 }
 
-void CKirn2Parameter::SetDefaultsOfFinder(bool isIonTrap) {
+void CKirn2Parameter::SetDefaultsOfFinder() {
   Set_MaxNumberOfPeaks(
       SettingOr(*this, &Family::Get_MaxNumberOfPeaks, CKirnParameter::kDefaultMaxNumberOfPeaks));
   Set_MaxNumberOfPeaksCriteria(
@@ -70,10 +70,6 @@ void CKirn2Parameter::SetDefaultsOfFinder(bool isIonTrap) {
   Set_MaximumIntensity(
       SettingOr(*this, &Family::Get_MaximumIntensity, KirnSettings::kNoIntensityLimit));
   Set_RelativeThresholdBasePeak(SettingOr(*this, &Family::Get_RelativeThresholdBasePeak, 0.0));
-  double noise = 0.0;
-  if (isIonTrap && !Get_HalvornAnalyticalNoise(noise) && !Get_HalvornElectronicNoise(noise)) {
-    Set_HalvornAnalyticalNoise(CKirnParameter::kDefaultIonTrapNoise);
-  }
 }
 
 }  // namespace ZELM::QTX

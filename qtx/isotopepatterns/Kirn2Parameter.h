@@ -19,7 +19,13 @@ class CDeisotoping;
 
 // Settings of the deisotoping finder, CFinderBase::KIRN2_FINDER or CKIRN2Imp. Of the base class it
 // needs the calibrator, and reads the mass range, the signal-to-noise threshold, the minimum
-// intensity and the number of peaks, after which it stops.
+// intensity and the number of peaks.
+//
+// It stops after 1000 patterns unless Set_MaxNumberOfPeaks allows more: a result of just that size
+// has lost the weaker ones. The signal-to-noise threshold is 3; profiles of proteins want 6.
+//
+// Isotopes have to be resolved. Heavy proteins whose isotopes are not give nothing here; find their
+// charge states with CFinderBase::SUM_PEAK_FINDER and gather them with CDeconvolution.
 class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFinderParameter,
                                                        CParameter::KIRN2_PARAMETER> {
  public:
@@ -45,8 +51,10 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   bool Set_Defaults();
 
   // The highest charge that is tried, from 1 to 266; unset, it follows from the kind of spectrum,
-  // and that from the calibrator. The mass in daltons of the charge carrier is negative for
-  // negative ions.
+  // and that from the calibrator: 20 for ICR, 4 for ion traps and temperature-compensated times of
+  // flight, 2 for other times of flight. A charge beyond the limit is not left out, but taken for
+  // others: with a limit of 2, a threefold ion becomes three single ones. The mass in daltons of
+  // the charge carrier is negative for negative ions.
   void Set_KindOfSpectrum(ENUM_SPECTRUMTYPE kind) { m_own.kindOfSpectrum.Set(kind); }
   bool Get_KindOfSpectrum(ENUM_SPECTRUMTYPE& kind) const { return m_own.kindOfSpectrum.Get(kind); }
   void Set_ChargeLimit(int charge) { m_own.chargeLimit.Set(charge); }
@@ -68,7 +76,8 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
     return m_own.massPrecision.Get(precision);
   }
 
-  // The reliability, from 0 to 1, that a pattern has to exceed.
+  // The reliability, from 0 to 1, that a pattern has to exceed; 0 unless set. A threshold of 0.1
+  // removes most false patterns beside strong ones, and with them weak true ones.
   void Set_QFThreshold(double reliability) { m_own.qfThreshold.Set(reliability); }
   bool Get_QFThreshold(double& reliability) const { return m_own.qfThreshold.Get(reliability); }
 
@@ -163,7 +172,7 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
  private:
   friend class CDeisotoping<double, double>;  // looks at the table without having it made
 
-  void SetDefaultsOfFinder(bool isIonTrap);
+  void SetDefaultsOfFinder();
 
   internal::OwnPerioTab m_perioTab;
   struct {
