@@ -350,7 +350,7 @@ Code Scoring::FOMMatchProfil(const double* profile, const CCalibrator& calibrato
                              const std::vector<double>& patternIntensity, unsigned int charge,
                              double extentBelow, double extentAbove, double& fom, double& scale,
                              double& ratio, double& slope, double& shift) {
-  constexpr double kMostSteps = 1e8;
+  constexpr double kMostSteps = 1e5;
   const std::size_t n = patternMZ.size();
   if (n < 2) {
     fom = FOMWithoutComparison(n);
@@ -358,11 +358,13 @@ Code Scoring::FOMMatchProfil(const double* profile, const CCalibrator& calibrato
   }
   calibrator.ClearCalibrationError();
   const double below = extentBelow / charge, above = extentAbove / charge;
+  const double range = std::abs(below) + std::abs(above);
   double step = 0.0;
   if (charge == 0 || calibrator.IndexWidthToMass(patternMZ[0], 0.25, step) != CQTXError::QTX_OK ||
-      !(step * kMostSteps > std::abs(below) + std::abs(above))) {
+      !(step > 0.0) || !std::isfinite(range)) {
     return SCORING_NO_STEP;
   }
+  step = std::max(step, range / kMostSteps);
   if (n != patternIntensity.size()) return SCORING_PATTERN_SIZES;
   if (!profile || first > last || last >= std::numeric_limits<int>::max()) return SCORING_OK;
 
