@@ -22,7 +22,7 @@
 #include <optional>
 
 #include "qtx/isotopepatterns/PattersonFFTChargeDetection.h"
-#include "qtx/isotopepatterns/internal/ChargeMap.h"
+#include "qtx/isotopepatterns/internal/ChargeRanking.h"
 
 namespace ZELM::QTX {
 
@@ -98,10 +98,7 @@ struct Chain {
   unsigned int HighestCharge() const { return MeasuredCharge(-3.0); }
 };
 
-// The peaks that a map was made of, within their whole list.
-struct Segment {
-  bool IsEmpty() const { return !mz || !intensity || !initialIntensity || last < first; }
-
+struct Segment : MappedPeaks {
   Chain ChainAt(unsigned int charge, double spacingTolerance) {
     Chain chain;
     double meanStepDeviation;
@@ -131,38 +128,22 @@ struct Segment {
     return count;
   }
 
-  CChargeChains<double, double>& chains;
-  const double* mz;
-  const double* intensity;
-  const double* initialIntensity;
-  unsigned int first, last;
-  double tolerance, width, residualFraction;
-  const std::map<double, unsigned int>* peaksByMZ = nullptr;
-  double carrierMass = 0.0;
+  CChargeChains<double, double> chains = {};
   std::vector<unsigned int> members = {};  // of the last chain
 };
 
-struct Confirmed {
-  unsigned int charge;
-  double score;
-  unsigned int peak;
-  double chainRMS;
-};
-
 // Where an evaluation with chains writes.
-struct Ranking {
-  Code Write(std::vector<Confirmed> confirmed) const {
-    std::ranges::stable_sort(confirmed, DescendingNaNLast(), &Confirmed::score);
-    const std::size_t size = confirmed.size();
-    bestCharge = size > 0 ? confirmed[0].charge : 0;
-    secondCharge = size > 1 ? confirmed[1].charge : 0;
-    quality = size > 1 ? Lead(confirmed[0].score, confirmed[1].score) : static_cast<double>(size);
+struct Output {
+  Code Write(const ChargeRanking& ranking) const {
+    bestCharge = ranking.Best();
+    secondCharge = ranking.Second();
+    quality = ranking.Quality();
     charges.clear();
     scores.clear();
-    if (size == 0) return Detection::PATTERSON_OK;
-    chainRMS = confirmed[0].chainRMS;
+    if (bestCharge == 0) return Detection::PATTERSON_OK;
+    chainRMS = ranking.Charges()[0].chainRMS;
     peaks.clear();
-    for (const Confirmed& entry : confirmed) {
+    for (const ConfirmedCharge& entry : ranking.Charges()) {
       charges.push_back(entry.charge);
       scores.push_back(entry.score);
       peaks.push_back(entry.peak);
@@ -180,10 +161,10 @@ struct Ranking {
 };
 
 // Confirms maxima one by one, each against the longest chain so far.
-std::vector<Confirmed> ConfirmWithChargeStates(const ChargeMap& map, Segment segment,
-                                               bool needsMedianHeight) {
+ChargeRanking ConfirmWithChargeStates(const ChargeMap& map, Segment segment,
+                                      bool needsMedianHeight) {
   struct Check {
-    Confirmed entry;
+    ConfirmedCharge entry;
     unsigned int chargeStates;
   };
   unsigned int longest = 0;
@@ -201,8 +182,8 @@ std::vector<Confirmed> ConfirmWithChargeStates(const ChargeMap& map, Segment seg
     return a.chargeStates > b.chargeStates + (b.chargeStates == 0 ? 0 : 2);
   };
 
-  std::vector<Confirmed> confirmed;
-  if (segment.IsEmpty()) return confirmed;
+  std::vector<ConfirmedCharge> confirmed;
+  if (segment.IsEmpty()) return {};
   const std::vector<MapMaximum> maxima = map.Maxima();
   const MapMaximum* const dominant = DominantMaximum(maxima);
   const double median = MedianHeight(maxima);
@@ -221,7 +202,7 @@ std::vector<Confirmed> ConfirmWithChargeStates(const ChargeMap& map, Segment seg
       if (result && (isResolved || result->chargeStates > 0)) confirmed.push_back(result->entry);
     }
   }
-  return confirmed;
+  return ChargeRanking(std::move(confirmed));
 }
 
 struct Candidate {
@@ -264,8 +245,8 @@ std::vector<Candidate> CandidatesWithChains(const ChargeMap& map, Segment& segme
 }
 
 // Of the charges that the spacing of a chain allows, the one that map and charge states favour.
-Confirmed Refine(const ChargeMap& map, const Segment& segment, const Chain& chain) {
-  Confirmed best{chain.LowestCharge(), 0.0, chain.mostIntensePeak, chain.rms};
+ConfirmedCharge Refine(const ChargeMap& map, const Segment& segment, const Chain& chain) {
+  ConfirmedCharge best{chain.LowestCharge(), 0.0, chain.mostIntensePeak, chain.rms};
   const unsigned int highest = std::min(chain.HighestCharge(), map.HighestCharge());
   for (std::uint64_t charge = chain.LowestCharge(); charge <= highest; ++charge) {
     const double score =
@@ -278,9 +259,22 @@ Confirmed Refine(const ChargeMap& map, const Segment& segment, const Chain& chai
   return best;
 }
 
-std::vector<Confirmed> ConfirmBySpacing(const ChargeMap& map, Segment segment) {
-  std::vector<Confirmed> confirmed;
-  if (segment.IsEmpty()) return confirmed;
+}  // namespace
+
+internal::ChargeRanking::ChargeRanking(std::vector<ConfirmedCharge> confirmed)
+    : m_charges(std::move(confirmed)) {
+  std::ranges::stable_sort(m_charges, DescendingNaNLast(), &ConfirmedCharge::score);
+}
+
+double internal::ChargeRanking::Quality() const {
+  return m_charges.size() < 2 ? static_cast<double>(m_charges.size())
+                              : Lead(m_charges[0].score, m_charges[1].score);
+}
+
+ChargeRanking internal::RankBySpacing(const ChargeMap& map, const MappedPeaks& peaks) {
+  Segment segment{peaks};
+  std::vector<ConfirmedCharge> confirmed;
+  if (segment.IsEmpty()) return {};
   const std::vector<Candidate> candidates = CandidatesWithChains(map, segment);
   const bool isInDoubt = std::ranges::any_of(candidates, [](const Candidate& candidate) {
     return candidate.chain.MeasuredCharge() > candidate.spacingLimit;
@@ -292,18 +286,16 @@ std::vector<Confirmed> ConfirmBySpacing(const ChargeMap& map, Segment segment) {
           {chain.MeasuredCharge(), chain.intensity, chain.mostIntensePeak, chain.rms});
       continue;
     }
-    const Confirmed refined = Refine(map, segment, chain);
-    const auto same = std::ranges::find(confirmed, refined.charge, &Confirmed::charge);
+    const ConfirmedCharge refined = Refine(map, segment, chain);
+    const auto same = std::ranges::find(confirmed, refined.charge, &ConfirmedCharge::charge);
     if (same == confirmed.end()) {
       confirmed.push_back(refined);
     } else if (segment.intensity[same->peak] < segment.intensity[refined.peak]) {
       *same = refined;
     }
   }
-  return confirmed;
+  return ChargeRanking(std::move(confirmed));
 }
-
-}  // namespace
 
 Code Detection::EvaluateChargeMap(double* charges, double* map, unsigned int count,
                                   unsigned int& bestCharge, unsigned int& secondCharge,
@@ -351,9 +343,15 @@ Code Detection::EvaluateChargeMapV4(double* charges, double* map, unsigned int c
                                     std::vector<unsigned int>& candidateCharges,
                                     std::vector<double>& candidateScores, unsigned int& minPeaks,
                                     double& chainRMS, std::vector<unsigned int>& candidatePeaks) {
-  Segment segment{m_ChargeChains, mz,        intensity,    initialIntensity, first,
-                  last,           tolerance, segmentWidth, residualFraction};
-  std::vector<Confirmed> confirmed;
+  Segment segment{{.mz = mz,
+                   .intensity = intensity,
+                   .initialIntensity = initialIntensity,
+                   .first = first,
+                   .last = last,
+                   .tolerance = tolerance,
+                   .width = segmentWidth,
+                   .residualFraction = residualFraction}};
+  std::vector<ConfirmedCharge> confirmed;
   unsigned int longest = 0;
   for (const MapMaximum& maximum : ChargeMap(charges, map, count).Maxima()) {
     if (segment.IsEmpty() || !maximum.IsNearWholeCharge()) continue;
@@ -364,9 +362,9 @@ Code Detection::EvaluateChargeMapV4(double* charges, double* map, unsigned int c
       confirmed.push_back({maximum.Charge(), maximum.value, chain.mostIntensePeak, chain.rms});
     }
   }
-  return Ranking{bestCharge,      secondCharge, quality,       candidateCharges,
-                 candidateScores, chainRMS,     candidatePeaks}
-      .Write(confirmed);
+  return Output{bestCharge,      secondCharge, quality,       candidateCharges,
+                candidateScores, chainRMS,     candidatePeaks}
+      .Write(ChargeRanking(std::move(confirmed)));
 }
 
 Code Detection::EvaluateChargeMapV5(
@@ -377,12 +375,19 @@ Code Detection::EvaluateChargeMapV5(
     unsigned int& bestCharge, unsigned int& secondCharge, double& quality,
     std::vector<unsigned int>& candidateCharges, std::vector<double>& candidateScores,
     double& chainRMS, std::vector<unsigned int>& candidatePeaks) {
-  const Segment segment{m_ChargeChains, mz,        intensity,    initialIntensity, first,
-                        last,           tolerance, segmentWidth, residualFraction, &peaksByMZ,
-                        carrierMass};
-  return Ranking{bestCharge,      secondCharge, quality,       candidateCharges,
-                 candidateScores, chainRMS,     candidatePeaks}
-      .Write(ConfirmWithChargeStates({charges, map, count}, segment, false));
+  const MappedPeaks peaks{.mz = mz,
+                          .intensity = intensity,
+                          .initialIntensity = initialIntensity,
+                          .first = first,
+                          .last = last,
+                          .tolerance = tolerance,
+                          .width = segmentWidth,
+                          .residualFraction = residualFraction,
+                          .peaksByMZ = &peaksByMZ,
+                          .carrierMass = carrierMass};
+  return Output{bestCharge,      secondCharge, quality,       candidateCharges,
+                candidateScores, chainRMS,     candidatePeaks}
+      .Write(ConfirmWithChargeStates({charges, map, count}, {peaks}, false));
 }
 
 Code Detection::EvaluateChargeMapV6(
@@ -393,12 +398,19 @@ Code Detection::EvaluateChargeMapV6(
     unsigned int& bestCharge, unsigned int& secondCharge, double& quality,
     std::vector<unsigned int>& candidateCharges, std::vector<double>& candidateScores,
     double& chainRMS, std::vector<unsigned int>& candidatePeaks) {
-  const Segment segment{m_ChargeChains, mz,        intensity,    initialIntensity, first,
-                        last,           tolerance, segmentWidth, residualFraction, &peaksByMZ,
-                        carrierMass};
-  return Ranking{bestCharge,      secondCharge, quality,       candidateCharges,
-                 candidateScores, chainRMS,     candidatePeaks}
-      .Write(ConfirmWithChargeStates({charges, map, count}, segment, true));
+  const MappedPeaks peaks{.mz = mz,
+                          .intensity = intensity,
+                          .initialIntensity = initialIntensity,
+                          .first = first,
+                          .last = last,
+                          .tolerance = tolerance,
+                          .width = segmentWidth,
+                          .residualFraction = residualFraction,
+                          .peaksByMZ = &peaksByMZ,
+                          .carrierMass = carrierMass};
+  return Output{bestCharge,      secondCharge, quality,       candidateCharges,
+                candidateScores, chainRMS,     candidatePeaks}
+      .Write(ConfirmWithChargeStates({charges, map, count}, {peaks}, true));
 }
 
 Code Detection::EvaluateChargeMapV7(
@@ -408,12 +420,19 @@ Code Detection::EvaluateChargeMapV7(
     double residualFraction, unsigned int& bestCharge, unsigned int& secondCharge, double& quality,
     std::vector<unsigned int>& candidateCharges, std::vector<double>& candidateScores,
     double& chainRMS, std::vector<unsigned int>& candidatePeaks) {
-  const Segment segment{m_ChargeChains, mz,        intensity,    initialIntensity, first,
-                        last,           tolerance, segmentWidth, residualFraction, &peaksByMZ,
-                        carrierMass};
-  return Ranking{bestCharge,      secondCharge, quality,       candidateCharges,
-                 candidateScores, chainRMS,     candidatePeaks}
-      .Write(ConfirmBySpacing({charges, map, count}, segment));
+  const MappedPeaks peaks{.mz = mz,
+                          .intensity = intensity,
+                          .initialIntensity = initialIntensity,
+                          .first = first,
+                          .last = last,
+                          .tolerance = tolerance,
+                          .width = segmentWidth,
+                          .residualFraction = residualFraction,
+                          .peaksByMZ = &peaksByMZ,
+                          .carrierMass = carrierMass};
+  return Output{bestCharge,      secondCharge, quality,       candidateCharges,
+                candidateScores, chainRMS,     candidatePeaks}
+      .Write(RankBySpacing({charges, map, count}, peaks));
 }
 
 }  // namespace ZELM::QTX

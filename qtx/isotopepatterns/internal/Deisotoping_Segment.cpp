@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "qtx/foundation/AlgorithmsForContainers.h"
+#include "qtx/isotopepatterns/internal/ChargeRanking.h"
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
 
 namespace ZELM::QTX {
@@ -14,14 +15,6 @@ namespace {
 
 using Engine = CDeisotoping<double, double>;
 using P = CKirn2Parameter;
-
-// What the charge map of a segment suggests.
-struct ChargeCandidates {
-  unsigned int best = 0, second = 0;
-  double quality = 0.0, chainRMS = 0.0;
-  std::vector<unsigned int> charges, peaks;  // best first, each with its most intense peak
-  std::vector<double> scores;
-};
 
 // A theoretical pattern where it fits best; the numbers are those of CPatternScoring::FOMMatch.
 struct PatternMatch {
@@ -65,7 +58,7 @@ class Engine::SegmentSearch {
     constexpr double kNarrowReach = 0.45;
     if (!EvaluateMap(m_segment.first, m_segment.last, m_segment.mzEnd - m_segment.mzStart))
       return false;
-    if (m_candidates.best > 2 && m_candidates.second > 2 && m_candidates.charges.size() >= 2) {
+    if (m_ranking.Best() > 2 && m_ranking.Second() > 2) {
       const double mz = m_peaks.mz[m_segment.seed];
       int first = -1, last = -1;
       CAlgorithmsForContainers<double, double>().BorderElementsForRange(
@@ -77,24 +70,23 @@ class Engine::SegmentSearch {
       }
       if (!EvaluateMap(first, last, m_peaks.mz[last] - m_peaks.mz[first])) return false;
     }
-    m_record.m_vChargesPeaks = {m_candidates.best, m_candidates.second};
+    m_record.m_vChargesPeaks = {m_ranking.Best(), m_ranking.Second()};
     m_record.m_vChargesProfile = {0, 0};
-    m_record.m_dQChargePeaks = m_candidates.quality;
-    m_record.m_dRMSChargeChain = m_candidates.chainRMS;
+    m_record.m_dQChargePeaks = m_ranking.Quality();
+    if (m_ranking.Best() > 0) m_record.m_dRMSChargeChain = m_ranking.Charges()[0].chainRMS;
     return true;
   }
 
   // These two tell whether they have found a useful pattern.
   bool FitClearCharge() {
-    if (!(m_candidates.quality > m_settings.m_dMinChargeQualityPeaks) || m_candidates.best == 0 ||
-        m_candidates.peaks.empty())
+    if (!(m_ranking.Quality() > m_settings.m_dMinChargeQualityPeaks) || m_ranking.Best() == 0)
       return false;
-    m_record.m_nCharge = m_candidates.best;
+    m_record.m_nCharge = m_ranking.Best();
     m_record.m_nChargeAlgorithm = CInternalResults::BY_CHARGE_MAP;
-    const unsigned int anchor = m_candidates.peaks.front();
+    const unsigned int anchor = m_ranking.Charges()[0].peak;
     bool isUseful = false;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      PatternMatch match = Match(*model, m_candidates.best, m_peaks.mz[anchor], anchor);
+      PatternMatch match = Match(*model, m_ranking.Best(), m_peaks.mz[anchor], anchor);
       if (!(match.fom > m_record.m_dFOM)) continue;
       isUseful = isUseful || (match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match));
       m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
@@ -107,17 +99,16 @@ class Engine::SegmentSearch {
     bool isUseful = false;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
       double best = 0.0;
-      for (std::size_t i = 0; i < std::min(m_candidates.charges.size(), m_candidates.peaks.size());
-           ++i) {
-        PatternMatch match = Match(*model, m_candidates.charges[i], m_peaks.mz[m_segment.seed],
-                                   m_candidates.peaks[i]);
+      for (const ConfirmedCharge& candidate : m_ranking.Charges()) {
+        PatternMatch match =
+            Match(*model, candidate.charge, m_peaks.mz[m_segment.seed], candidate.peak);
         if (!(match.fom > best)) continue;
         best = match.fom;
         if (!IsHighEnough(match)) continue;
         isUseful = isUseful || match.fom > m_settings.m_dMinFOMFit;
         Take(std::move(match), CInternalResults::BY_FOM_SCAN);
         m_record.m_nChargeAlgorithm = CInternalResults::BY_FOM_SCAN;
-        m_record.m_nFOMFitPeaksBestCharge = m_record.m_nCharge = m_candidates.charges[i];
+        m_record.m_nFOMFitPeaksBestCharge = m_record.m_nCharge = candidate.charge;
         m_record.m_dFOMFitPeaksBestMZ = m_record.m_dMZ;
       }
     }
@@ -139,16 +130,22 @@ class Engine::SegmentSearch {
     const double carrierMass =
         SettingOr(m_parameter, &P::Get_ChargeCarrierMass, P::kDefaultChargeCarrierMass);
     unsigned int count = 0;
-    ChargeCandidates& c = m_candidates = {};
-    return detection.ProductChargeMapPeaks(m_peaks.mz.data(), m_peaks.intensity.data(), first, last,
-                                           m_tolerance, chargeLimit, charges, map, kMapSize,
-                                           count) == detection.PATTERSON_OK &&
-           detection.EvaluateChargeMapV7(
-               charges, map, count, m_peaks.mz.data(), m_peaks.intensity.data(),
-               m_peaks.initialIntensity.data(), m_engine.m_MassMap, m_segment.first, m_segment.last,
-               m_tolerance, carrierMass, width, m_settings.m_dResidualIntensityFraction, c.best,
-               c.second, c.quality, c.charges, c.scores, c.chainRMS,
-               c.peaks) == detection.PATTERSON_OK;
+    if (detection.ProductChargeMapPeaks(m_peaks.mz.data(), m_peaks.intensity.data(), first, last,
+                                        m_tolerance, chargeLimit, charges, map, kMapSize,
+                                        count) != detection.PATTERSON_OK)
+      return false;
+    m_ranking = RankBySpacing({charges, map, count},
+                              {.mz = m_peaks.mz.data(),
+                               .intensity = m_peaks.intensity.data(),
+                               .initialIntensity = m_peaks.initialIntensity.data(),
+                               .first = m_segment.first,
+                               .last = m_segment.last,
+                               .tolerance = m_tolerance,
+                               .width = width,
+                               .residualFraction = m_settings.m_dResidualIntensityFraction,
+                               .peaksByMZ = &m_engine.m_MassMap,
+                               .carrierMass = carrierMass});
+    return true;
   }
 
   // The figure of merit is 0 when nothing fits.
@@ -207,7 +204,7 @@ class Engine::SegmentSearch {
   const P& m_parameter;
   CInternalResults& m_record;
   double m_tolerance;  // in m/z
-  ChargeCandidates m_candidates;
+  ChargeRanking m_ranking;
   CIsotopePatternAttributes m_scored;
   bool m_hadPattern = true;
 };
