@@ -24,13 +24,18 @@ class CInternalParameters {
     return std::max(m_dMassPrecisionPPM * 1e-6 * mz, m_dMassPrecisionDa);
   }
 
+  // The one that an estimate from the data replaces, unless it is larger by the factor.
+  double& Precision() {
+    return m_bMassPrecisionRelative ? m_dMassPrecisionPPM : m_dMassPrecisionDa;
+  }
+  double Precision() const { return CInternalParameters(*this).Precision(); }
+
   // A segment reaches so far around its seed, in m/z; a pattern is moved by so many isotopes.
   double m_dSegmentWidthBelow = 0.625, m_dSegmentWidthAbove = 1.25;
   double m_dPatternSpacingsBelow = 2.5, m_dPatternSpacingsAbove = 2.5;
   // The lead that a charge needs in the charge map.
   double m_dMinChargeQualityPeaks = 0.02;
-  // The larger one counts. An estimate from the data replaces the relative or else the absolute
-  // one, unless it is larger by the factor.
+  // The larger one counts.
   double m_dMassPrecisionDa = 0.0, m_dMassPrecisionPPM = 30.0;
   bool m_bMassPrecisionRelative = true;
   double m_dMaxDeviationFactor = 1.5;

@@ -55,6 +55,23 @@ Engine::E_ERRORCODES ReadColumns(const CBasePeakFinderResult& list, PeakColumns&
   return rows.empty() ? Engine::PEAKLIST_EMPTY : Engine::DEISOTOPING_OK;
 }
 
+// Takes the precision from the isotope distances of the list itself, if it has enough of them.
+CInternalParameters WithMeasuredPrecision(CInternalParameters settings, const PeakColumns& peaks) {
+  constexpr int kHighestCharge = 4;
+  const bool isRelative = settings.m_bMassPrecisionRelative;
+  double estimate = 0.0;
+  const auto code = CChargeChains<double, double>().EstimateMZDeviationVar2(
+      peaks.mz.data(), peaks.intensity.data(), peaks.snRatio.data(), 0,
+      static_cast<int>(peaks.Size()) - 1, isRelative, kHighestCharge, estimate);
+  double& precision = isRelative ? settings.m_dMassPrecisionPPM : settings.m_dMassPrecisionDa;
+  const double least =
+      CInternalParameters::kIsotopeScatterPPM * (isRelative ? 1.0 : 1e-6 * peaks.mz.back());
+  if (code == CChargeChains<double, double>::CHAINS_OK &&
+      estimate < settings.m_dMaxDeviationFactor * precision)
+    precision = std::max(estimate, std::min(least, precision));
+  return settings;
+}
+
 }  // namespace
 
 bool internal::SegmentHasRelevantSignals(const PeakColumns& peaks, const PeakSegment& segment,
@@ -103,7 +120,6 @@ class Engine::Pass {
         m_PeakMap.emplace(m_peaks.intensity[i], i);
       m_engine.m_MassMap.emplace_hint(m_engine.m_MassMap.end(), mz, i);
     }
-    RefinePrecision();
     if (SettingOr(m_parameter, &P::Get_DoChemicalDenoising, true)) SuppressChemicalNoise();
 
     const unsigned int wanted =
@@ -125,28 +141,10 @@ class Engine::Pass {
   }
 
  private:
-  double& Precision() const {
-    return m_settings.m_bMassPrecisionRelative ? m_settings.m_dMassPrecisionPPM
-                                               : m_settings.m_dMassPrecisionDa;
-  }
-
-  void RefinePrecision() {
-    constexpr unsigned int kHighestCharge = 4;
-    constexpr double kLeastPPM = CInternalParameters::kIsotopeScatterPPM;
-    const bool isRelative = m_settings.m_bMassPrecisionRelative;
-    double estimate = 0.0;
-    const auto code = m_chains.EstimateMZDeviationVar2(
-        m_peaks.mz.data(), m_peaks.intensity.data(), m_peaks.snRatio.data(), 0,
-        static_cast<int>(m_peaks.Size()) - 1, isRelative, kHighestCharge, estimate);
-    const double least = isRelative ? kLeastPPM : kLeastPPM * 1e-6 * m_peaks.mz.back();
-    if (code == m_chains.CHAINS_OK && estimate < m_settings.m_dMaxDeviationFactor * Precision())
-      Precision() = std::max(estimate, std::min(least, Precision()));
-  }
-
   void SuppressChemicalNoise() {
     const int chargeLimit = SettingOr(m_parameter, &P::Get_ChargeLimit, kChargeLimitUnlessSet);
     m_chains.ChemicalNoise(m_peaks.mz.data(), m_peaks.intensity.data(), m_peaks.snRatio.data(), 0,
-                           m_peaks.Size() - 1, 2.0 * Precision(),
+                           m_peaks.Size() - 1, 2.0 * m_settings.Precision(),
                            m_settings.m_bMassPrecisionRelative, 1,
                            std::clamp(chargeLimit, 0, P::kHighestChargeLimit));
   }
@@ -213,7 +211,7 @@ class Engine::Pass {
   }
 
   Engine& m_engine;
-  CInternalParameters& m_settings;
+  const CInternalParameters& m_settings;
   const P& m_parameter;
   const CCalibrator m_calibrator;
   const CChargeChains<double, double> m_chains{};
@@ -243,6 +241,7 @@ Engine::E_ERRORCODES Engine::Do_IterativeDeisotopingLargestPeaksFirst(double* pX
   const double endMass = std::min(SettingOr(parameter, &P::Get_EndMass, lastMass), lastMass);
   if (!(startMass <= endMass)) return MZRANGE_EMPTY;
 
+  m_InternalParameters = WithMeasuredPrecision(m_InternalParameters, peaks);
   const std::span<double> profile(pY, hasAxis && pY != nullptr ? nPoints : 0);
   Pass(*this, parameter, *calibrator, std::move(peaks), profile, endMass).Run(startMass);
   return DEISOTOPING_OK;
