@@ -25,10 +25,9 @@ class CInternalParameters {
   }
 
   // The one that an estimate from the data replaces, unless it is larger by the factor.
-  double& Precision() {
+  double Precision() const {
     return m_bMassPrecisionRelative ? m_dMassPrecisionPPM : m_dMassPrecisionDa;
   }
-  double Precision() const { return CInternalParameters(*this).Precision(); }
 
   // A segment reaches so far around its seed, in m/z; a pattern is moved by so many isotopes.
   double m_dSegmentWidthBelow = 0.625, m_dSegmentWidthAbove = 1.25;
