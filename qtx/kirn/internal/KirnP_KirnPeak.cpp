@@ -1,5 +1,6 @@
 #include "qtx/kirn/internal/KirnP_KirnPeak.h"
 
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/kirn/internal/search/MonoisotopicSearch.h"
 
@@ -25,6 +26,13 @@ bool SetPatternRange(CKirnInputData& data, double startMass, double endMass) {
   return !data.patterns.empty();
 }
 
+// The highest charge whose isotopes have a data point between them.
+int HighestVisibleCharge(const CCalibrator& calibrator, double mass) {
+  double pointsPerMass = 0.0;
+  calibrator.MassWidthToIndex(mass, 1.0, pointsPerMass);
+  return std::max(SaturatingCast<int>(0.5 * pointsPerMass), 1);
+}
+
 }  // namespace
 
 int CKirnP_KirnPeak::Do_KirnPeak(CKirnFinderImp* finder) {
@@ -37,7 +45,9 @@ int CKirnP_KirnPeak::Do_KirnPeak(CKirnFinderImp* finder) {
 
   // The other searches start from charge 1, and ask for another pattern when they need it.
   const bool scoresAllCharges = settings.kind.search == KirnKind::Search::kScoring;
-  data.patterns.resize(scoresAllCharges ? settings.chargeLimit : 1);
+  data.patterns.resize(scoresAllCharges ? std::min(settings.chargeLimit,
+                                                   HighestVisibleCharge(*data.m_pCalibrator, mass))
+                                        : 1);
   for (int charge = 1; tagKirnPattern & pattern : data.patterns) {
     pattern.charge = charge++;
     pattern.scoreMass = pattern.scoreIntensity = 0.0;

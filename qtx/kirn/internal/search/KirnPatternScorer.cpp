@@ -47,6 +47,10 @@ struct Scored {
 // theoretical intensities is known, each match and each gap adds a term of its own to the logarithm
 // of the score, and one pass backwards tells the most that can follow any match. So a search that
 // takes long is begun anew for either half of its range of scales.
+//
+// A resolved protein of a high charge has a peak for every isotope at almost every shift, and then
+// too many assignments are nearly as good as the best. The search ends after so many steps with the
+// best that it has found, which the order of the scales makes a good one.
 class AssignmentSearch {
  public:
   AssignmentSearch(const std::vector<double>& massesTheory,
@@ -124,16 +128,18 @@ class AssignmentSearch {
   void SearchScales(double lowest, double highest) {
     constexpr double kNarrow = 0.1;
     constexpr std::int64_t kStepsBeforeHalving = 3000;
+    constexpr std::int64_t kMostSteps = 30000;
     std::priority_queue<std::tuple<double, double, double>> ranges;
     ranges.emplace(HUGE_VAL, lowest, highest);
-    while (!ranges.empty()) {
+    for (std::int64_t steps = 0; !ranges.empty() && steps < kMostSteps;) {
       const auto [bound, low, high] = ranges.top();
       ranges.pop();
       if (!MightWin(bound)) return;
       RateMatches(low, high);
-      m_stepsLeft =
-          high - low > kNarrow ? kStepsBeforeHalving : std::numeric_limits<std::int64_t>::max();
+      const std::int64_t allowed = high - low > kNarrow ? kStepsBeforeHalving : kMostSteps - steps;
+      m_stepsLeft = allowed;
       Extend({});
+      steps += allowed - std::max<std::int64_t>(m_stepsLeft, 0);
       if (m_stepsLeft >= 0) continue;
       const double middle = std::midpoint(low, high);
       ranges.emplace(RateMatches(low, middle), low, middle);
