@@ -264,7 +264,7 @@ BoundedFit CMrqKirn::TryGaussian(const CKirnInputData& data, double start) {
 
 BoundedFit CMrqKirn::TryIonTrap(const CKirnInputData& data, double start) {
   // In m/z: how far peaks may move, and their usual, least and greatest width.
-  constexpr double kPlay = 0.2, kWidth = 0.2, kLeastWidth = 0.15, kGreatestWidth = 0.9;
+  constexpr double kPlay = 0.2, kWidth = 0.2, kLeastWidth = 0.15, kGreatestWidth = 0.75;
   const CCalibrator& calibrator = *data.m_pCalibrator;
   const double mass = calibrator.DIndexToMass(start);
   const auto sigmaOf = [&](double width) {
