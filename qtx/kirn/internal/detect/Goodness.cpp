@@ -6,6 +6,20 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/SpectrumFunction.h"
 
+// The goodness of a pattern starts from its area, in units of the noise under one peak width, and
+// is divided twice by how far the data are from the sum of all patterns: by the root mean square of
+// the residuals, in units of the noise, and by their mean, as a share of the pattern. So it grows
+// with the number of ions, and a strong pattern has to fit the better for it.
+//
+// Residuals alone are lenient with a peak that has no isotopes: a fit halves it, and is off by as
+// much as it explains. What a pattern claims and the data lack tells more. True patterns lack less
+// than a hundredth above the noise, the peaks of unresolved proteins a third and more; from a tenth
+// on the charge is a guess, and the goodness falls off as a Gaussian.
+//
+// All peaks of a spectrum have much the same shape. Sigma and tail of each pattern are held against
+// their means over all, weighted by goodness so that the good ones set the measure, and so are the
+// deviations of mass and width. The other numbers here were found by trial on measured spectra.
+
 namespace ZELM::QTX::internal {
 namespace {
 
@@ -15,19 +29,22 @@ bool HasTail(const Record& record) { return record.m_bTauEMG && record.TauEMG !=
 
 double FiniteOrZero(double value) { return std::isfinite(value) ? value : 0.0; }
 
+// How a pattern does over the points where it has a hundredth of its height.
 struct Grade {
   double ofArea = 0.0;  // the area against noise and width
   double ofFit = 0.0;   // that, weighed by the residuals
+  // The share of the pattern that the data lack by more than the noise.
+  double missing = 0.0;
 };
 
-// Over the points where the pattern has a hundredth of its height. Notes their chi-square.
+// Notes the chi-square of the residuals as well.
 Grade GradeFit(Record& record, std::span<const double> measured,
                std::span<const double> simulated) {
   const std::vector<double>& profile = record.PatternProfile;
   double height = 0.0;
   for (const double value : profile) height = std::max(height, value);
 
-  double count = 0.0, squares = 0.0, deviations = 0.0, signal = 0.0;
+  double count = 0.0, squares = 0.0, deviations = 0.0, signal = 0.0, missing = 0.0;
   const std::size_t start = RoundedIndex(record.StartIndexPattern);
   for (std::size_t k = 0; k < profile.size() && start + k < measured.size(); ++k) {
     if (!(profile[k] > 0.01 * height)) continue;
@@ -36,14 +53,17 @@ Grade GradeFit(Record& record, std::span<const double> measured,
     squares += residual * residual;
     deviations += std::abs(residual);
     signal += profile[k];
+    missing += std::max(-residual - record.AveAbsDev, 0.0);
   }
   record.Set_Chi2(count > 0.0 ? squares / count : 0.0);
   record.Set_Chi2r(record.Chi2);
   if (count == 0.0 && !HasTail(record)) return {};
 
   const double ofArea = FiniteOrZero(record.AreaPattern / (record.AveAbsDev * record.m_dWidth));
-  return {ofArea, FiniteOrZero(std::sqrt(count / record.Chi2) * record.AveAbsDev * ofArea /
-                               (deviations / signal))};
+  return {ofArea,
+          FiniteOrZero(std::sqrt(count / record.Chi2) * record.AveAbsDev * ofArea /
+                       (deviations / signal)),
+          FiniteOrZero(missing / signal)};
 }
 
 // A broad peak is a fragment, and so is a weaker pattern just above it.
@@ -125,12 +145,15 @@ void CalcGoodness(KirnRecords& records, std::span<const double> measured,
                   std::span<const double> simulated, const KirnSettings& settings) {
   constexpr double kClearFirstPeak = 10.0;  // a signal-to-noise ratio
   constexpr double kScale = 10.0;
+  constexpr double kMayBeMissing = 0.1;
   for (Record& record : records) {
     Grade grade = GradeFit(record, measured, simulated);
     if ((HasTail(record) || settings.kind.IsFragmentSpectrum()) &&
         record.ACSNRatio < kClearFirstPeak) {
       grade.ofFit *= record.ACSNRatio / kClearFirstPeak;
     }
+    grade.ofFit *= std::exp(-std::pow(grade.missing / kMayBeMissing, 2));
+    if (grade.missing > kMayBeMissing) record.Set_TrustCharge(false);
     record.Set_Goodness(FiniteOrZero(kScale * grade.ofFit));
     record.Set_GoodnessAlt({grade.ofArea, grade.ofFit});
   }
