@@ -136,11 +136,15 @@ int CMrqKirn::KirnPattern(CKirnInputData* InputData, tagKirnPatternFit* fit) {
   if (!isIonTrap) StressFirstPeak(data);
   const double spacing = m_indices0Theory.size() > 1 ? m_indices0Theory[1] : 0.0;
   const auto [firstTry, lastTry] = spacing != 0.0 ? TryRange(data) : std::pair(0, 0);
+  constexpr double kNarrowestPeak = 1.0;  // in points; such a fit explains nothing but a spike
   BoundedFit best;
   for (int isotopes = firstTry; isotopes <= lastTry; ++isotopes) {
     const double start = m_firstPeak + isotopes * spacing;
     const BoundedFit trial = isIonTrap ? TryIonTrap(data, start) : TryGaussian(data, start);
-    if (trial.chi2 < best.chi2 && IsInSegment(trial.parameters[0])) best = trial;
+    if (trial.chi2 < best.chi2 && IsInSegment(trial.parameters[0]) &&
+        trial.parameters[1] > kSigmaOfWidth * kNarrowestPeak) {
+      best = trial;
+    }
   }
   if (best.chi2 == BoundedFit::kNoFit)
     return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
