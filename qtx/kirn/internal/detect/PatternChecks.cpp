@@ -86,7 +86,8 @@ void ApplyFinalFilter(KirnRecords& records, const KirnSettings& settings, double
   std::vector<bool> isGone(records.size());
   for (std::ptrdiff_t i = 0; i < std::ssize(records); ++i) {
     isGone[i] = !MeetsThresholds(records[i], settings, highestIntensity, 1.0) ||
-                (neighbours == Neighbours::kDominate && IsDominated(records, isGone, i));
+                (neighbours == Neighbours::kDominate && !records[i].HasLargerICATPartner &&
+                 IsDominated(records, isGone, i));
   }
   Erase(records, isGone);
 }

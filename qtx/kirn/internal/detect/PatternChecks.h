@@ -15,7 +15,8 @@ bool CheckPeak(tagKirnFinderResult& record, const RecordsByMass& accepted,
 
 // These two take records in the order of their masses.
 
-// Removes those that miss a threshold and, on request, those beside a far better one.
+// Removes those that miss a threshold and, on request, those beside a far better one. A labelled
+// partner may well be that much weaker.
 enum class Neighbours { kIgnored, kDominate };
 void ApplyFinalFilter(KirnRecords& records, const KirnSettings& settings, double highestIntensity,
                       Neighbours neighbours);
