@@ -28,11 +28,25 @@ namespace ZELM::QTX {
 // from the calibrator; afterwards the intensities lack their baseline and chemical noise. A setting
 // that is NaN makes SetParameter and the searches answer KIRN_PARAMETERS_NOTSET.
 //
-// The kinds SPECTRUM_TOF_HIGH_CHARGES, SPECTRUM_ION_TRAP and SPECTRUM_ION_TRAP_VARIANT3 read the
-// charge from the pattern itself. All others, SPECTRUM_ICR too, believe a charge above 1 only when
-// the spectrum shows the molecule at a neighbouring charge as well, and else report its peaks as
-// several singly charged patterns. For such lone ions choose one of the first three kinds, or the
-// deisotoping (CKirn2Parameter).
+// Which kind of spectrum suits:
+//
+//   singly charged ions of a time-of-flight instrument      SPECTRUM_TOF, the default there
+//   several charges, resolved: time of flight, ICR          SPECTRUM_TOF_HIGH_CHARGES, the default
+//                                                           of ICR and, with a ChargeLimit above 2,
+//                                                           of time of flight
+//   ion traps, with charges up to 4                         SPECTRUM_ION_TRAP, the default there
+//   broad peaks of linear instruments, and fragments        SPECTRUM_LINEAR, SPECTRUM_FRAGMENTS
+//
+// SPECTRUM_TOF_HIGH_CHARGES, SPECTRUM_ION_TRAP and SPECTRUM_ION_TRAP_VARIANT3 read the charge from
+// the pattern itself. All others, SPECTRUM_ICR too, believe a charge above 1 only when the spectrum
+// shows the molecule at a neighbouring charge as well, and else report its peaks as several singly
+// charged patterns. A neighbour of higher charge counts only when it is the weaker one.
+//
+// In an ion trap the noise follows from the counts, unless Set_HalvornAnalyticalNoise or
+// Set_HalvornElectronicNoise gives it.
+//
+// A peak that is cut off at the limit of the detector, so that three points or more in a row have
+// the highest intensity of the spectrum, is completed from its flanks. Its height is an estimate.
 //
 // The kinds SPECTRUM_TOF and its variants fit peaks with a tail and report the mass of the maximum,
 // which lies below the centroid; see Set_UseEMGForTOF.

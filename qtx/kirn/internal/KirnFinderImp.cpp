@@ -143,6 +143,7 @@ int CKirnFinderImp::Run(const KirnSettings& settings, std::vector<double>* x,
   m_pYValues = y;
   try {
     m_runSettings = settings;
+    m_saturated = FindSaturatedPeaks(*y);
     const int error = PrepareRun(*calibrator);
     return error != CQTXError::QTX_OK ? error : DoKirnStd();
   } catch (const std::bad_alloc&) {

@@ -11,6 +11,7 @@
 #include "qtx/kirn/internal/KirnP_PeakFit.h"
 #include "qtx/kirn/internal/KirnSettings.h"
 #include "qtx/kirn/internal/detect/RecordsByMass.h"
+#include "qtx/kirn/internal/detect/Saturation.h"
 #include "qtx/peakfinding/internal/FinderBaseImp.h"
 
 namespace ZELM::QTX {
@@ -38,6 +39,7 @@ class CKirnFinderImp : public CFinderBaseImp {
   std::optional<CKirnInputData> InputData;
   std::vector<double>* m_pXValues = nullptr;
   std::vector<double>* m_pYValues = nullptr;
+  std::vector<internal::Plateau> m_saturated;  // peaks of the spectrum as it was given
   CKirnResult m_result;
   internal::RecordsByMass m_accepted;  // the records of the result, while the loop adds to them
   tagKirnFinderResult m_actualPeak;    // of the current candidate

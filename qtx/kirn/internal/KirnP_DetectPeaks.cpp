@@ -10,6 +10,7 @@
 #include "qtx/kirn/internal/detect/LabelledPartners.h"
 #include "qtx/kirn/internal/detect/PatternChecks.h"
 #include "qtx/kirn/internal/detect/Refit.h"
+#include "qtx/kirn/internal/detect/Saturation.h"
 
 namespace ZELM::QTX {
 
@@ -37,7 +38,9 @@ int CKirnP_DetectPeaks::Do_DetectPeaks(CKirnFinderImp* finder) {
   data.m_bUseFFT = !settings.kind.IsIonTrap() && settings.kind.search != KirnKind::Search::kScoring;
   data.m_dThreshSN = settings.threshSN;
   data.n_data_points = static_cast<int>(finder->m_pYValues->size());
-  data.m_intensitiesResidual = data.m_intensitiesData = *finder->m_pYValues;
+  data.m_intensitiesData = *finder->m_pYValues;
+  for (const Plateau& plateau : finder->m_saturated) CompletePeak(plateau, data.m_intensitiesData);
+  data.m_intensitiesResidual = data.m_intensitiesData;
 
   Candidates candidates = BuildPeakList(data, settings, finder->m_parameter);
   settings.minimumIntensity = candidates.minimumIntensity;
