@@ -9,6 +9,8 @@
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
+#include "qtx/testing/ElectrosprayPeaks.h"
+#include "qtx/testing/Gaussian.h"
 #include "qtx/testing/PeptideSpectrum.h"
 
 namespace ZELM::QTX {
@@ -280,6 +282,48 @@ TEST(KirnFinder, LimitsKeepPatternsOut) {
   expect(&P::Set_GoodnessThreshold, 1e30, {});
   expect(&P::Set_ChargeLimit, 0, {});
   expect(&P::Set_IRequest, &stop, {0});
+}
+
+TEST(KirnFinder, PeaksWithoutIsotopesAreNoPeptides) {
+  for (const int kind : {1, 3, 8}) {
+    for (const double width : {0.15, 0.4}) {
+      PeptideSpectrum spectrum(1000.0, 1050.0, 0.02);
+      Gaussian{1025.5, width / kWidthOfSigma, 2000.0}.AddTo(spectrum.y, 1000.0, 0.02);
+      ExpectIons(Annotate(spectrum, SettingsFor(spectrum, kind)), {});
+    }
+  }
+}
+
+TEST(KirnFinder, PeaksCutOffByTheDetectorLeaveNoFalsePatterns) {
+  PeptideSpectrum spectrum =
+      WithIons({{1020.5, 1, 9000.0}, {1045.5, 1, 1000.0}, {1070.5, 1, 4000.0}});
+  for (double& value : spectrum.y) value = std::min(value, 1500.0);
+  ExpectIons(Annotate(spectrum, SettingsFor(spectrum, 1)), spectrum.ions);
+}
+
+TEST(KirnFinder, AnICRCalibratorIsEnoughToReadHighCharges) {
+  const CCalibrator calibrator = SevenTesla(4.0, 1 << 17);
+  PeptideSpectrum spectrum = WithIons({});
+  spectrum.calibrator = calibrator;
+  spectrum.y.assign(1 << 17, 100.0);
+  calibrator.IndexToMass(0, (1 << 17) - 1, spectrum.x);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, PeptideSpectrum::kNoise);
+  for (double& value : spectrum.y) value += noise(random);
+  for (const Ion& ion : {Ion{612.31, 2, 3000.0}, {803.92, 6, 4000.0}}) spectrum.Add(ion, 0.05);
+  CKirnParameter settings;
+  settings.Set_Calibrator(calibrator);
+  settings.Set_ThreshSN(6.0);
+  settings.Set_MaxNumberOfPeaksCriteria(CKirnParameter::SORT_MASS_ASC);
+  ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+}
+
+TEST(KirnFinder, AWeakLabelledPartnerIsKept) {
+  const PeptideSpectrum spectrum = WithIons({{1020.5, 1, 3000.0}, {1026.52, 1, 150.0}});
+  CKirnParameter settings = SettingsFor(spectrum, 1);
+  settings.Set_ThreshSN(3.0);
+  settings.Set_ICATMassDifferences({6.02});
+  ExpectIons(Annotate(spectrum, settings), spectrum.ions);
 }
 
 TEST(KirnFinder, LabelledPartnersAreFoundBelowTheThreshold) {
