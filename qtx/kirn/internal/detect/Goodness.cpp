@@ -14,7 +14,8 @@
 // Residuals alone are lenient with a peak that has no isotopes: a fit halves it, and is off by as
 // much as it explains. What a pattern claims and the data lack tells more. True patterns lack less
 // than a hundredth above the noise, the peaks of unresolved proteins a third and more; from a tenth
-// on the charge is a guess, and the goodness falls off as a Gaussian.
+// on the charge is a guess, and the goodness falls off as a Gaussian. In fragment spectra the width
+// is bound to that of the instrument, and what is missing tells of the width instead.
 //
 // All peaks of a spectrum have much the same shape. Sigma and tail of each pattern are held against
 // their means over all, weighted by goodness so that the good ones set the measure, and so are the
@@ -152,8 +153,10 @@ void CalcGoodness(KirnRecords& records, std::span<const double> measured,
         record.ACSNRatio < kClearFirstPeak) {
       grade.ofFit *= record.ACSNRatio / kClearFirstPeak;
     }
-    grade.ofFit *= std::exp(-std::pow(grade.missing / kMayBeMissing, 2));
-    if (grade.missing > kMayBeMissing) record.Set_TrustCharge(false);
+    if (!settings.kind.IsFragmentSpectrum()) {
+      grade.ofFit *= std::exp(-std::pow(grade.missing / kMayBeMissing, 2));
+      if (grade.missing > kMayBeMissing) record.Set_TrustCharge(false);
+    }
     record.Set_Goodness(FiniteOrZero(kScale * grade.ofFit));
     record.Set_GoodnessAlt({grade.ofArea, grade.ofFit});
   }

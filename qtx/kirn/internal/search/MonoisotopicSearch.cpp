@@ -203,8 +203,8 @@ class TOFSearch {
 // match. `mass` becomes the start of the last pattern.
 void ScorePatterns(CKirnInputData& data, int first, double& mass) {
   constexpr double kSpan = 6.0, kSigma = 0.2 * kSigmaOfWidth, kTolerance = 1.5;  // in m/z
-  // Isotopes of higher charges lie so close that this much play would take each for its neighbours.
-  constexpr double kHighestChargeWithFullPlay = 4.0;
+  // Isotopes of higher charges lie so close that with the whole sigma each passes for the next.
+  constexpr double kHighestChargeOfWholeSigma = 4.0;
   const KirnPeakList& peaks = data.workingPeaks;
   std::vector<double> masses, intensities;
   for (int i = first; i < peaks.Size() && peaks[i].mass <= peaks[first].mass + kSpan; ++i) {
@@ -218,11 +218,11 @@ void ScorePatterns(CKirnInputData& data, int first, double& mass) {
   double shift = 0.0;
   for (int k = 0; k < std::ssize(data.patterns); ++k) {
     tagKirnPattern& pattern = data.patterns[data.iActualWorkingPattern = k];
-    const double play = std::min(kHighestChargeWithFullPlay / pattern.charge, 1.0);
+    const double sigma = kSigma * std::min(kHighestChargeOfWholeSigma / pattern.charge, 1.0);
     CKirnPatternScorer().ScoreBestAssignment(
         pattern.massesTheory, pattern.intensitiesTheory, masses, intensities, 0,
-        static_cast<int>(masses.size()) - 1, play * kSigma, play * kTolerance, assignment,
-        pattern.localScore, pattern.scoreMass, pattern.scoreIntensity, shift);
+        static_cast<int>(masses.size()) - 1, sigma, kTolerance, assignment, pattern.localScore,
+        pattern.scoreMass, pattern.scoreIntensity, shift);
     mass = peaks[pattern.peakIndexMonoIsotopicPeak].mass + shift;
     ShiftTheoryToMass(data, mass);
   }
