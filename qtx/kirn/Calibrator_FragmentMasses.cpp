@@ -91,7 +91,7 @@ class CalibrantSearch {
     const Peak& best = *std::ranges::min_element(records, tagKirnFinderResult::cmp_GoodnessDesc);
     const bool wins =
         std::abs(best.m_dMass - highest.m_dMass) > kTiny && best.m_dGoodness > kTiny &&
-        best.m_dIntensity > kTiny &&
+        best.m_dIntensity > 0.0 &&
         best.m_dGoodness * best.m_dIntensity > highest.m_dGoodness * highest.m_dIntensity;
     return wins ? best : highest;
   }

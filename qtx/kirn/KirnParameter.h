@@ -91,8 +91,8 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
 
   // The highest charge that is tried, the highest that is reported, and the mass in daltons that
   // each charge adds. All but the last depend on the kind of spectrum when they are unset.
-  // The kinds that read the charge from the pattern fit every charge up to the limit, so that one
-  // of hundreds costs seconds for each pattern.
+  // The kinds that read the charge from the pattern fit every charge up to the limit whose isotopes
+  // have a data point between them, so that a high limit costs time.
   void Set_ChargeLimit(int charge) { m_own.chargeLimit.Set(charge); }
   bool Get_ChargeLimit(int& charge) const { return m_own.chargeLimit.Get(charge); }
   void Set_ChargeThreshold(int charge) { m_own.chargeThreshold.Set(charge); }

@@ -17,8 +17,8 @@ namespace ZELM::QTX {
 // Gaussians (EMG), which have a tail. A name that ends in Gaussian or EMG belongs to that fit, the
 // name without an ending holds the final value. Names that start with Var are standard deviations.
 struct tagKirnFinderResult : tagPeakFinderResult {
-  // The charge, and whether it can be relied on. Ion-trap spectra also tell what a second, fuzzy
-  // choice among the charges came to.
+  // The charge, and whether it can be relied on: not where isotopes are missing. Ion-trap spectra
+  // also tell what a second, fuzzy choice among the charges came to.
   int Charge = 0;
   bool TrustCharge = false;
   int ChargeFuzzy = 0;
