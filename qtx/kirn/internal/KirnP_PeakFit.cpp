@@ -54,29 +54,26 @@ class RecordWriter {
         m_record(finder.m_actualPeak) {}
 
   void Write() {
-    m_record.Set_ShiftMonoIsoMass(m_pattern.monoisotopicMassShift);
-    m_record.Set_Charge(m_pattern.charge);
-    m_record.Set_IsPSD(false);
-    WriteGaussian();
+    const MonoisotopicPeak gaussian = WriteGaussian();
+    WritePeak(m_fit.tauEMG != 0.0 ? WriteTail(gaussian) : gaussian);
     WriteWindow();
-    if (m_fit.tauEMG != 0.0) WriteTail();
-    WritePeaks();
+    WritePattern();
   }
 
  private:
+  // What a fit says of the first peak, in m/z except for the position.
+  struct MonoisotopicPeak {
+    double position, mass, massMIso, sdMass, sigma, sdSigma, width, resolution, chi2;
+  };
+
   double InMass(double mass, double points) const {
     double width = 0.0;
     m_calibrator.IndexWidthToMass(mass, points, width);
     return width;
   }
 
-  void WritePosition(double position) {
-    m_record.Set_IndexIso(RoundedIndex(position));
-    m_record.Set_DoubleIndex(position);
-    m_record.Set_Mass(m_calibrator.DIndexToMass(position));
-  }
-
-  void WriteGaussian() {
+  // Writes the values that belong to the Gaussian fit alone.
+  MonoisotopicPeak WriteGaussian() {
     // Where a weak pattern's first peak lies far above its group, the group is not to be believed.
     constexpr double kWeak = 1e4, kFarAbove = 0.15;
     double position = m_fit.position;
@@ -85,26 +82,73 @@ class RecordWriter {
       if (m_fit.amplitude < kWeak * m_fit.noise && m_fit.mzShift > kFarAbove)
         position = m_calibrator.MassToDIndex(m_fit.massM1);
     }
-    WritePosition(position);
 
     const double mass = m_calibrator.DIndexToMass(m_fit.positionGaussian);
-    m_record.Set_MassMIso(mass);
     m_record.Set_MassMIsoGaussian(mass);
     m_record.Set_VarMassMIsoGaussian(InMass(mass, m_fit.sdPosition));
-    m_record.Set_VarMassMIso(m_record.VarMassMIsoGaussian);
     m_record.Set_SigmaGaussian(InMass(mass, m_fit.sigma));
-    m_record.Set_Sigma(m_record.SigmaGaussian);
     m_record.Set_VarSigmaGaussian(InMass(mass, m_fit.sdSigma));
-    m_record.Set_VarSigma(m_record.VarSigmaGaussian);
+    return {.position = position,
+            .mass = m_calibrator.DIndexToMass(position),
+            .massMIso = mass,
+            .sdMass = m_record.VarMassMIsoGaussian,
+            .sigma = m_record.SigmaGaussian,
+            .sdSigma = m_record.VarSigmaGaussian,
+            .width = m_fit.width,
+            .resolution = m_fit.resolution,
+            .chi2 = m_fit.chi2};
+  }
+
+  // Writes the values that belong to the fit with tails. It takes over, and the mass becomes that
+  // of the maximum.
+  MonoisotopicPeak WriteTail(MonoisotopicPeak peak) {
+    const double centre = m_calibrator.DIndexToMass(m_fit.positionEMG);
+    m_record.Set_IndexIsoEMG(RoundedIndex(m_fit.positionEMG));
+    m_record.Set_MassMIsoEMG(centre);
+    m_record.Set_VarMassMIsoEMG(InMass(centre, m_fit.sdPositionEMG));
+    m_record.Set_SigmaEMG(InMass(centre, m_fit.sigmaEMG));
+    m_record.Set_VarSigmaEMG(InMass(centre, m_fit.sdSigmaEMG));
+    m_record.Set_VarTauEMG(InMass(centre, m_fit.sdTauEMG));
+    m_record.Set_IntensityMIsoEMG(m_fit.amplitudeEMG);
+    m_record.Set_AreaPatternEMG(m_fit.areaEMG);
+    m_record.Set_Chi2EMG(m_fit.chi2EMG);
+
+    peak.position = m_fit.positionEMG;
+    peak.mass = peak.massMIso = centre;
+    peak.chi2 = m_fit.chi2EMG;
+    const double tau = InMass(centre, m_fit.tauEMG);
+    double top = 0.0, height = 0.0, width = 0.0;
+    CSpectrumFunction shape;
+    shape.EMGCharacteristics(top, height, width, centre, m_record.SigmaEMG, tau,
+                             m_fit.amplitudeEMG);
+    if (shape.GetErrorCode() != CQTXError::QTX_OK) return peak;
+    m_record.Set_TauEMG(tau);
+    peak.mass = peak.massMIso = top;
+    peak.sdMass = InMass(top, m_fit.sdMaximumEMG);
+    peak.sigma = width * kRoundedSigmaOfWidth;
+    peak.sdSigma = kRoundedSigmaOfWidth * InMass(top, m_fit.sdWidthEMG);
+    peak.width = width;
+    peak.resolution = top / width;
+    return peak;
+  }
+
+  void WritePeak(const MonoisotopicPeak& peak) {
+    m_record.Set_IndexIso(RoundedIndex(peak.position));
+    m_record.Set_DoubleIndex(peak.position);
+    m_record.Set_Mass(peak.mass);
+    m_record.Set_MassMIso(peak.massMIso);
+    m_record.Set_VarMassMIso(peak.sdMass);
+    m_record.Set_Sigma(peak.sigma);
+    m_record.Set_VarSigma(peak.sdSigma);
+    m_record.Set_Width(peak.width);
+    m_record.Set_Resolution(peak.resolution);
+    m_record.Set_Chi2(peak.chi2);
 
     const std::vector<double>& heights = m_pattern.intensitiesTheory;
     m_record.Set_IntensityMIso(m_fit.amplitude);
     m_record.Set_Intensity(m_fit.amplitude * heights[m_pattern.indexMostIntensiveTheoryPeak] /
                            heights[0]);
-    m_record.Set_Width(m_fit.width);
-    m_record.Set_Resolution(m_fit.resolution);
     m_record.Set_AreaPattern(m_fit.area);
-    m_record.Set_Chi2(m_fit.chi2);
   }
 
   void WriteWindow() {
@@ -125,42 +169,11 @@ class RecordWriter {
     m_record.Set_ACSNRatio(m_data.ACSNRatio);
   }
 
-  // The fit with tails takes over, and the mass becomes that of the maximum.
-  void WriteTail() {
-    WritePosition(m_fit.positionEMG);
-    const double centre = m_record.m_dMass;
-    m_record.Set_IndexIsoEMG(m_record.IndexIso);
-    m_record.Set_MassMIsoEMG(centre);
-    m_record.Set_VarMassMIsoEMG(InMass(centre, m_fit.sdPositionEMG));
-    m_record.Set_SigmaEMG(InMass(centre, m_fit.sigmaEMG));
-    m_record.Set_VarSigmaEMG(InMass(centre, m_fit.sdSigmaEMG));
-    m_record.Set_VarTauEMG(InMass(centre, m_fit.sdTauEMG));
-    m_record.Set_IntensityMIsoEMG(m_fit.amplitudeEMG);
-    m_record.Set_IntensityMIso(m_fit.amplitudeEMG);
-    m_record.Set_AreaPatternEMG(m_fit.areaEMG);
-    m_record.Set_AreaPattern(m_fit.areaEMG);
-    m_record.Set_Chi2EMG(m_fit.chi2EMG);
-    m_record.Set_Chi2(m_fit.chi2EMG);
-
-    const double tau = InMass(centre, m_fit.tauEMG);
-    double top = 0.0, height = 0.0, width = 0.0;
-    CSpectrumFunction shape;
-    shape.EMGCharacteristics(top, height, width, centre, m_record.SigmaEMG, tau,
-                             m_fit.amplitudeEMG);
-    if (shape.GetErrorCode() == CQTXError::QTX_OK) {
-      m_record.Set_TauEMG(tau);
-      m_record.Set_Mass(top);
-      m_record.Set_Width(width);
-      m_record.Set_Sigma(width * kRoundedSigmaOfWidth);
-      m_record.Set_Resolution(top / width);
-      m_record.Set_VarMassMIso(InMass(top, m_fit.sdMaximumEMG));
-      m_record.Set_VarSigma(kRoundedSigmaOfWidth * InMass(top, m_fit.sdWidthEMG));
-    }
-    m_record.Set_MassMIso(m_record.m_dMass);
-  }
-
-  void WritePeaks() {
+  void WritePattern() {
     constexpr double kReachInWidths = 2.5;
+    m_record.Set_ShiftMonoIsoMass(m_pattern.monoisotopicMassShift);
+    m_record.Set_Charge(m_pattern.charge);
+    m_record.Set_IsPSD(false);
     const bool isIonTrap = m_data.m_nFitModel == CKirnInputData::FIT_ION_TRAP;
     const double origin = m_record.m_bTauEMG ? m_record.MassMIsoEMG
                           : isIonTrap        ? m_fit.massGroup
