@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <random>
@@ -97,6 +98,33 @@ TEST(AreaWidth, OverlappingPeaksShareTheValley) {
       expected += gaussians[i].Area() * kMassPerPoint;
     }
     EXPECT_NEAR(sum, expected, 0.1 * expected);
+  }
+}
+
+TEST(AreaWidth, MeasuresFlatAndDentedTops) {
+  // A detector that saturates, and two equal peaks that the finder took for one.
+  const double sigma = 10.0;
+  for (const auto strategy : kAllStrategies) {
+    for (const double distance : {0.0, 1.0, 1.1}) {
+      SCOPED_TRACE(testing::Message() << strategy << ' ' << distance);
+      Spectrum spectrum(300, 0.0, {});
+      const double offset = 0.5 * distance * sigma * kWidthOfSigma;
+      for (const double side : {-1.0, 1.0}) {
+        Gaussian{150.0 + side * offset, sigma, 1000.0}.AddTo(spectrum.heights);
+      }
+      double area = 0.0;
+      for (double& height : spectrum.heights) {
+        if (distance == 0.0) height = std::min(height, 600.0);
+        area += height * kMassPerPoint;
+      }
+      const double half = 0.5 * spectrum.heights[150];
+      const auto pointsAboveHalf =
+          std::ranges::count_if(spectrum.heights, [=](double height) { return height > half; });
+      spectrum.AddPeak(150, 150.0, spectrum.heights[150]);
+      ASSERT_EQ(spectrum.Complete(strategy), CQTXError::QTX_OK);
+      EXPECT_NEAR(spectrum[0].m_dArea, area, 0.02 * area);
+      EXPECT_NEAR(spectrum[0].m_dWidth, pointsAboveHalf * kMassPerPoint, 1.5 * kMassPerPoint);
+    }
   }
 }
 

@@ -15,6 +15,9 @@ namespace {
 constexpr std::int64_t kLeft = -1;
 constexpr std::int64_t kRight = 1;
 
+// Of the steepest slope of a flank: with less the data are level.
+constexpr double kShareOfSlope = 0.05;
+
 bool HaveOppositeSigns(double a, double b) { return (a < 0.0 && b > 0.0) || (a > 0.0 && b < 0.0); }
 bool HaveSameSign(double a, double b) { return (a < 0.0 && b < 0.0) || (a > 0.0 && b > 0.0); }
 
@@ -126,8 +129,9 @@ void CAreaWidthImp::FindLimits(const Spectrum& spectrum, Peaks& peaks) {
     const Index before = i == 0 ? 0 : peaks[i - 1].m_nPeakIndex;
     const Index after = i + 1 == peaks.size() ? last : peaks[i + 1].m_nPeakIndex;
     const Bracket bracket = FindBracket(peak);
-    const Index start = FindLimit(spectrum, MakeFlank(spectrum, peak, kLeft), bracket.left, before);
-    const Index end = FindLimit(spectrum, MakeFlank(spectrum, peak, kRight), bracket.right, after);
+    const Flank left = MakeFlank(spectrum, peak, kLeft), right = MakeFlank(spectrum, peak, kRight);
+    const Index start = FindLimit(spectrum, left, FindFall(left, bracket.left, before), before);
+    const Index end = FindLimit(spectrum, right, FindFall(right, bracket.right, after), after);
     peak.Set_StartIdx(static_cast<double>(std::clamp<Index>(start, 0, last)));
     peak.Set_EndIdx(static_cast<double>(std::clamp<Index>(end, 0, last)));
   }
@@ -145,6 +149,18 @@ CAreaWidthImp::Bracket CAreaWidthImp::FindBracket(const tagPeakFinderResult& pea
     }
   }
   return bracket;
+}
+
+CAreaWidthImp::Index CAreaWidthImp::FindFall(const Flank& flank, Index start, Index neighbour) {
+  const double half = flank.heights[flank.top] / 2.0;
+  const auto isAtTop = [&](Index i) {
+    return flank.IsFarther(neighbour, i) && flank.heights[i] > half;
+  };
+  double steepest = 0.0;
+  for (Index i = start; isAtTop(i); i += flank.out) steepest = std::max(steepest, flank.Fall(i));
+  Index i = start;
+  while (isAtTop(i) && !(flank.Fall(i) > kShareOfSlope * steepest)) i += flank.out;
+  return i;
 }
 
 CAreaWidthImp::Index CAreaWidthImp::FindSteepestPoint(const Flank& flank, Index start,
@@ -199,10 +215,12 @@ double CAreaWidthImp::FindWidth(const Spectrum& spectrum, const tagPeakFinderRes
   const Flank leftFlank = MakeFlank(spectrum, peak, kLeft);
   const Flank rightFlank = MakeFlank(spectrum, peak, kRight);
   const Bracket bracket = FindBracket(peak);
-  const Index leftPoint =
-      FindHalfHeightPoint(leftFlank, bracket.left, static_cast<Index>(peak.m_dStartIdx), half);
-  const Index rightPoint =
-      FindHalfHeightPoint(rightFlank, bracket.right, static_cast<Index>(peak.m_dEndIdx), half);
+  const auto findPoint = [&](const Flank& flank, Index start, double end) {
+    const Index limit = static_cast<Index>(end);
+    return FindHalfHeightPoint(flank, FindFall(flank, start, limit), limit, half);
+  };
+  const Index leftPoint = findPoint(leftFlank, bracket.left, peak.m_dStartIdx);
+  const Index rightPoint = findPoint(rightFlank, bracket.right, peak.m_dEndIdx);
 
   const double apex = peak.m_dDoubleIndex;
   const Crossing left = FindCrossing(leftFlank, leftPoint, rightPoint, apex, half);
@@ -308,7 +326,6 @@ CAreaWidthImp::Crossing CAreaWidthV2Imp::Interpolate(const Flank& flank, Index i
 CAreaWidthImp::Index CAreaWidthV2_StartEnd_Level5_Imp::FindLimit(const Spectrum& spectrum,
                                                                  const Flank& flank, Index start,
                                                                  Index neighbour) {
-  constexpr double kShareOfSlope = 0.05;
   const Index out = flank.out;
   Index i = FindSteepestPoint(flank, start, neighbour, true);
   if (flank.IsFarther(neighbour, i) && !flank.HasPoint(i + 2 * out)) return i;

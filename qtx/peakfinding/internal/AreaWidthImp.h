@@ -75,6 +75,9 @@ class CAreaWidthImp {
   virtual Crossing Interpolate(const Flank& flank, Index i, Index farSide, double half) const = 0;
   virtual bool IsWidth(double width) const = 0;
 
+  // The first point of the flank, behind a flat or dented top: where the data fall, or have half
+  // the height of the top.
+  static Index FindFall(const Flank& flank, Index start, Index neighbour);
   // The point where the flank is steepest, or the neighbour when it comes first. Rises are part of
   // the flank on request.
   static Index FindSteepestPoint(const Flank& flank, Index start, Index neighbour,
