@@ -70,8 +70,8 @@ class CSumPeakFinderParameter
   bool Get_Resolution(double& resolvingPower, int& minimalSummationWidth) const;
   bool Has_ResolutionMode() const { return m_own.resolution.Has(); }
 
-  // Searches the spectrum five times, for ever narrower peaks, and joins the lists. Takes a
-  // resolving power or a peak width.
+  // Searches the spectrum five times, for ever narrower peaks, and joins the lists. The first
+  // search is for peaks of the given width, which must be that of the widest ones.
   void Set_IterateDetectMode(ENUM_ITERATION_MODE mode) { m_own.iterateDetectMode.Set(mode); }
   bool Get_IterateDetectMode(ENUM_ITERATION_MODE& mode) const {
     return m_own.iterateDetectMode.Get(mode);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <limits>
 #include <utility>
 
@@ -82,36 +83,31 @@ double SumPeakDetection::MeanMass() const {
   return 0.5 * (m_calibrator->IndexToMass(LastIndex()) + m_calibrator->IndexToMass(0));
 }
 
-int SumPeakDetection::PointsOf(double massWidth) const {
+// How many data points the width takes on average between two of them.
+int SumPeakDetection::PointsOf(double massWidth, int first, int last) const {
   constexpr double kLargestPartOfMass = 0.05;
-  massWidth = std::min(massWidth, kLargestPartOfMass * MeanMass());
-  const double range = m_calibrator->IndexToMass(LastIndex()) - m_calibrator->IndexToMass(0);
-  const double points = range == 0.0 ? massWidth : massWidth * LastIndex() / std::abs(range);
+  const double start = m_calibrator->IndexToMass(first), end = m_calibrator->IndexToMass(last);
+  massWidth = std::min(massWidth, kLargestPartOfMass * 0.5 * (start + end));
+  const double points =
+      start == end ? massWidth : massWidth * (last - first) / std::abs(end - start);
   return std::clamp(RoundedIndex(points), 1, static_cast<int>(m_intensities->size() / 2) + 1);
 }
 
-int SumPeakDetection::SummationWidth() const {
+// For sums that are the same everywhere.
+int SumPeakDetection::ConstantWidth() const {
   int points = 0;
-  m_settings.Get_SummationWidth(points);
-  return points > 0 ? points : CSumPeakFinderParameter::kDefaultSummationWidth;
-}
-
-void SumPeakDetection::SetDefaultSummationWidth() {
-  int points = CSumPeakFinderParameter::kDefaultSummationWidth, minimum = 0, steps;
-  if (m_settings.Get_SummationWidth(points)) return;
-
-  double resolution, width, endWidth;
-  if (m_calibrator == nullptr) {
+  double width, resolution;
+  if (m_settings.Get_SummationWidth(points)) {
+    if (points > 0) return points;
+  } else if (m_calibrator == nullptr) {
     // Widths in mass units say nothing about data points.
-  } else if (m_settings.Get_Resolution(resolution, minimum)) {
+  } else if (m_settings.Get_Resolution(resolution, points)) {
     width = MeanMass() / std::max(1.0, resolution);
-    points = std::max(PointsOf(width * kSummedPart), minimum);
-  } else if (m_settings.Get_VaryingPeakWidth(width, endWidth, steps)) {
-    points = PointsOf(0.5 * (width + endWidth) * kSummedPart);
+    return std::max(PointsOf(width * kSummedPart, 0, LastIndex()), points);
   } else if (m_settings.Get_PeakWidth(width)) {
-    points = PointsOf(width * kSummedPart);
+    return PointsOf(width * kSummedPart, 0, LastIndex());
   }
-  m_settings.Set_SummationWidth(points);
+  return CSumPeakFinderParameter::kDefaultSummationWidth;
 }
 
 // For sums over a part of the peak width. Nothing when it is the same everywhere, or cannot be
@@ -121,32 +117,53 @@ std::optional<SummationWidths> SumPeakDetection::VaryingWidths(int first, int la
   if (m_calibrator == nullptr) return std::nullopt;
   SummationWidths summation;
   double resolution, startWidth, endWidth;
-  int minimum, steps;
-  if (m_settings.Get_Resolution(resolution, minimum)) {
-    const int error = CCalibrationTools().CalcPointWidth(*m_calibrator, first, last,
-                                                         resolution / part, std::max(minimum, 0),
-                                                         summation.bounds, summation.widths);
+  int points, steps;
+  if (m_settings.Get_Resolution(resolution, points)) {
+    const int error =
+        CCalibrationTools().CalcPointWidth(*m_calibrator, first, last, resolution / part,
+                                           std::max(points, 0), summation.bounds, summation.widths);
     if (error == CQTXError::QTX_OK) return summation;
   } else if (m_settings.Get_VaryingPeakWidth(startWidth, endWidth, steps)) {
-    // The summation width, which is known by now, holds for all segments.
-    const int points = last - first + 1;
-    if (steps > points) steps = 1;
-    for (int k = 0; k < steps; ++k) summation.bounds.push_back(first + k * (points / steps));
+    // The widths are those at the ends of the spectrum, whichever part of it is searched.
+    const bool isGiven = m_settings.Get_SummationWidth(points);
+    steps = std::min(steps, LastIndex());
+    const auto startOf = [&](std::int64_t k) { return static_cast<int>(k * LastIndex() / steps); };
+    for (int k = 0; steps > 1 && k < steps; ++k) {
+      const int start = startOf(k), end = startOf(k + 1);
+      if (end < first || start > last) continue;
+      const double width = startWidth + (endWidth - startWidth) * k / (steps - 1);
+      summation.bounds.push_back(std::max(start, first));
+      summation.widths.push_back(isGiven ? ConstantWidth() : PointsOf(part * width, start, end));
+    }
     summation.bounds.push_back(last);
-    summation.widths.assign(steps, SummationWidth());
-    return summation;
+    if (!summation.widths.empty()) return summation;
   }
   return std::nullopt;
 }
 
+// Reaches beyond the range, as the sums for a peak at its end do.
+SummationWidths SumPeakDetection::WidthsForScan() const {
+  const auto first = static_cast<unsigned int>(m_firstIndex);
+  const auto last = static_cast<unsigned int>(m_lastIndex);
+  SummationWidths summation =
+      VaryingWidths(m_firstIndex, m_lastIndex, kSummedPart)
+          .value_or(SummationWidths{{first, last}, {static_cast<unsigned int>(ConstantWidth())}});
+  if (first <= last) {
+    summation.bounds.front() = first - std::min(first, 2 * summation.widths.front());
+    summation.bounds.back() += std::min(LastIndex() - last, 2 * summation.widths.back());
+  }
+  return summation;
+}
+
+int SumPeakDetection::ScannedWidthAt(int index) const {
+  const auto& [bounds, widths] = m_scanned;
+  const auto next = std::upper_bound(bounds.begin(), bounds.end() - 1, std::max(index, 0));
+  return static_cast<int>(widths[std::max<std::ptrdiff_t>(next - bounds.begin() - 1, 0)]);
+}
+
 int SumPeakDetection::FindPeaks(CSumPeakFinderResult& peaks) {
-  SetDefaultSummationWidth();
-  const auto summation = VaryingWidths(m_firstIndex, m_lastIndex, kSummedPart);
-  const SummationWidths constant{
-      {static_cast<unsigned int>(m_firstIndex), static_cast<unsigned int>(m_lastIndex)},
-      {static_cast<unsigned int>(SummationWidth())}};
-  const int error = ScanForPeaks(*m_intensities, summation.value_or(constant), m_limits,
-                                 m_calibrator, m_noise, peaks);
+  m_scanned = WidthsForScan();
+  const int error = ScanForPeaks(*m_intensities, m_scanned, m_limits, m_calibrator, m_noise, peaks);
   if (error == CQTXError::QTX_OK && m_baseLine && peaks.m_bMass) {
     (*m_baseLine)(peaks.m_dMass, peaks.m_dBaseline);
     peaks.m_bBaseline = true;

@@ -30,9 +30,8 @@ class SumPeakDetection {
     bool limitedCount = true;  // no more peaks than the settings allow
   };
 
-  // The settings receive the summation width that the scan used, unless they have one. Areas and
-  // widths come from an object that keeps its memory from spectrum to spectrum.
-  SumPeakDetection(CSumPeakFinderParameter& settings, PeakNoise& noise, CAreaWidth& areaWidth,
+  // Areas and widths come from an object that keeps its memory from spectrum to spectrum.
+  SumPeakDetection(const CSumPeakFinderParameter& settings, PeakNoise& noise, CAreaWidth& areaWidth,
                    Wanted wanted)
       : m_settings(settings), m_noise(noise), m_areaWidth(areaWidth), m_wanted(wanted) {}
   void Want(Wanted wanted) { m_wanted = wanted; }
@@ -58,11 +57,12 @@ class SumPeakDetection {
   void SetLimits();
 
   // Widths in data points.
-  int PointsOf(double massWidth) const;
-  int SummationWidth() const;
-  void SetDefaultSummationWidth();
+  int PointsOf(double massWidth, int first, int last) const;
+  int ConstantWidth() const;
   std::optional<SummationWidths> VaryingWidths(int first, int last, double part) const;
+  SummationWidths WidthsForScan() const;
   SummationWidths WidthsForAreas() const;
+  int ScannedWidthAt(int index) const;
 
   // Areas and widths.
   int FindAreasAndWidths(CSumPeakFinderResult& peaks, bool areas) const;
@@ -79,7 +79,7 @@ class SumPeakDetection {
   void SetCentroid(CSumPeakFinderResult& peaks, std::size_t i, const PeakCentroid& centroid,
                    double start, double end, double widthOtherwise) const;
 
-  CSumPeakFinderParameter& m_settings;
+  const CSumPeakFinderParameter& m_settings;
   PeakNoise& m_noise;
   CAreaWidth& m_areaWidth;
   Wanted m_wanted;
@@ -90,6 +90,7 @@ class SumPeakDetection {
   PeakLimits m_limits;
   int m_firstIndex = 0;
   int m_lastIndex = 0;
+  SummationWidths m_scanned;  // of the last scan
 };
 
 }  // namespace ZELM::QTX::internal

@@ -55,7 +55,7 @@ SummationWidths SumPeakDetection::WidthsForAreas() const {
 
   double width;
   if (!m_settings.Get_PeakWidth(width) &&
-      m_calibrator->IndexWidthToMass(MeanMass(), SummationWidth(), width) != CQTXError::QTX_OK) {
+      m_calibrator->IndexWidthToMass(MeanMass(), ConstantWidth(), width) != CQTXError::QTX_OK) {
     width = 0.1;
   }
   SummationWidths summation;
@@ -121,7 +121,8 @@ double SumPeakDetection::Integrate(double start, double end) const {
   return massPerPoint == 0.0 ? area : area * massPerPoint;
 }
 
-// Intensities count from the line between the limits of their peaks.
+// Intensities count from the line between the limits of their peaks. Next to a higher neighbour the
+// line can lie above the data: what doesn't rise above it is no peak, and an area below it is none.
 void SumPeakDetection::SubtractLevels(CSumPeakFinderResult& peaks) const {
   const auto rule = SettingOr(m_settings, &CSumPeakFinderParameter::Get_AreaBaseline,
                               CSumPeakFinderParameter::kDefaultAreaBaseline);
@@ -133,9 +134,13 @@ void SumPeakDetection::SubtractLevels(CSumPeakFinderResult& peaks) const {
       m_calibrator->DIndexToMass(peaks.m_dEndIdx, endMasses) != CQTXError::QTX_OK) {
     return;
   }
-  for (std::size_t i = 0; i < peaks.m_dIntensity.size(); ++i) {
+  std::vector<unsigned int> kept;
+  for (unsigned int i = 0; i < peaks.m_dIntensity.size(); ++i) {
     const double width = endMasses[i] - startMasses[i];
-    if (width == 0.0 || PeakValues::kStartIdx.IsMarker(peaks.m_dStartIdx[i])) continue;
+    if (width == 0.0 || PeakValues::kStartIdx.IsMarker(peaks.m_dStartIdx[i])) {
+      kept.push_back(i);
+      continue;
+    }
     const double start = peaks.m_dStartIntensity[i];
     const double level =
         start + (peaks.m_dMass[i] - startMasses[i]) / width * (peaks.m_dEndIntensity[i] - start);
@@ -146,7 +151,10 @@ void SumPeakDetection::SubtractLevels(CSumPeakFinderResult& peaks) const {
     }
     intensity -= level;
     if (peaks.m_bBaseline) peaks.m_dBaseline[i] += level;
+    if (peaks.m_dArea[i] <= 0.0) peaks.m_dArea[i] = PeakValues::kArea.Filler();
+    if (!(intensity <= 0.0)) kept.push_back(i);
   }
+  if (kept.size() < peaks.m_dIntensity.size()) peaks.KeepRows(kept);
 }
 
 // No peak is higher than a Gaussian with its area and width. What falls below the threshold goes.

@@ -15,7 +15,7 @@ double SumPeakDetection::CentroidPercent() const {
 
 // The highest point near the top of a peak.
 int SumPeakDetection::FindTop(int index) const {
-  const int reach = std::max(SummationWidth() / 2, 1);
+  const int reach = std::max(ScannedWidthAt(index) / 2, 1);
   const auto begin = m_intensities->begin();
   int top = index;
   for (int i = std::max(index - reach, 0); i < std::min(index + reach, LastIndex()); ++i) {
@@ -92,24 +92,19 @@ void SumPeakDetection::CentroidOverlappingPeaks(CSumPeakFinderResult& peaks) con
   peaks.KeepRows(kept);
 }
 
-// Peaks end where the signal rises again. Those that lie within the one before are gone. At 100
-// percent there is nothing to take the centre of, and peaks stay.
+// Peaks end where the signal rises again. One without a centroid stays as it was found.
 void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const {
   CentroidRules rules{.percent = CentroidPercent(), .givenMaximum = true, .riseCheck = true};
   m_settings.Get_LimitCentroidWidthToCutoffWidth(rules.cutWidth);
 
-  std::vector<unsigned int> kept;
   for (std::size_t i = 0; i < peaks.m_dMass.size(); ++i) {
-    const int top = FindTop(peaks.m_nPeakIndex[i]);
-    if (!kept.empty() && top < peaks.m_dEndIdx[kept.back()]) continue;
-    const auto centroid = FindCentroid(*m_intensities, 0, LastIndex(), top, rules);
-    if (!centroid && rules.percent < 100.0) continue;
-    kept.push_back(i);
-    if (!centroid) continue;
-    SetCentroid(peaks, i, *centroid, std::min(peaks.m_dStartIdx[i], centroid->leftCut),
-                std::max(peaks.m_dEndIdx[i], centroid->rightCut), peaks.m_dWidth[i]);
+    const int first = RoundedIndex(peaks.m_dStartIdx[i]);
+    const int last = RoundedIndex(peaks.m_dEndIdx[i]);
+    const int top = std::clamp(FindTop(peaks.m_nPeakIndex[i]), first, std::max(first, last));
+    if (const auto centroid = FindCentroid(*m_intensities, first, last, top, rules)) {
+      SetCentroid(peaks, i, *centroid, first, last, peaks.m_dWidth[i]);
+    }
   }
-  peaks.KeepRows(kept);
 }
 
 }  // namespace ZELM::QTX::internal

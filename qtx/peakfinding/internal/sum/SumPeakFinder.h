@@ -14,9 +14,6 @@ namespace ZELM::QTX::internal {
 // The summation finder, whatever the source of its noise. It compares the sums of the intensities
 // to the left and to the right of every data point. Masses come from the calibrator of the
 // settings; the positions x of data points are never read. CFinderBase explains the operations.
-//
-// Without summation width, the settings of the finder receive the one that the first detection
-// used, and keep it for later ones. The caller's settings never change.
 class SumPeakFinder : public CFinderBaseImp {
  public:
   void SetParameter(const CParameter& parameter, int& error) override;

@@ -175,25 +175,19 @@ TEST(SumPeakFinder, DoubtsANoiseBelowOne) {
   EXPECT_GT(Detect(settings, intensities).size(), 2 * doubting);
 }
 
-TEST(SumPeakFinder, KeepsTheSummationWidthOfItsFirstDetection) {
-  // Peaks of mass 1025 / 10000 take 8.2 points, four fifths of them count.
-  CSumPeakFinderParameter settings;
-  settings.Set_Calibrator(Calibrator());
-  settings.Set_Resolution(10000.0, 3);
-  CSumPeakFinderImp finder(settings);
-  const auto summationWidth = [&] {
-    int points = 0, error;
-    std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}});
-    finder.Detect(nullptr, &intensities, error);
-    finder.GetParameters().Get_SummationWidth(points);
-    return points;
-  };
-  EXPECT_EQ(summationWidth(), 8);
-  finder.GetParameters().Set_Resolution(1000.0, 3);
-  EXPECT_EQ(summationWidth(), 8);
-  settings.Set_Resolution(1e9, 3);
-  finder.SetParameters(settings);
-  EXPECT_EQ(summationWidth(), 3);
+TEST(SumPeakFinder, AdaptsToEverySpectrum) {
+  // The sums for 300 data points to the unit of mass would smear those of the next axis.
+  const std::vector<double> intensities =
+      Spectrum({{1010.0, 0.05, 500.0}, {1010.2, 0.05, 500.0}, {1010.4, 0.05, 500.0}});
+  CSumPeakFinderImp finder(Settings());
+  int error;
+  finder.GetParameters().Set_Calibrator(
+      CCalibrator(CLinearCalibrationConstants(1000.0, 0.1 * kStep)));
+  std::vector<double> first = intensities, second = intensities;
+  finder.Detect(nullptr, &first, error);
+  finder.GetParameters().Set_Calibrator(Calibrator());
+  finder.Detect(nullptr, &second, error);
+  EXPECT_THAT(PeaksOf(finder), SizeIs(3));
 }
 
 TEST(SumPeakFinder, FollowsWidthsThatGrowAlongTheSpectrum) {
@@ -207,10 +201,34 @@ TEST(SumPeakFinder, FollowsWidthsThatGrowAlongTheSpectrum) {
   ASSERT_THAT(Masses(peaks), ElementsAre(1005.0, 1045.0));
   EXPECT_NEAR(peaks[0].m_dWidth, 2.35482 * 0.04, 0.001);
   EXPECT_NEAR(peaks[1].m_dWidth, 2.35482 * 0.08, 0.001);
-  // More steps than data points change nothing.
+  // More steps than data points do no harm.
   const auto others = detect(1000000);
   ASSERT_THAT(others, SizeIs(2));
-  EXPECT_EQ(others[0].m_dArea, peaks[0].m_dArea);
+  EXPECT_NEAR(others[0].m_dArea, peaks[0].m_dArea, 0.001 * peaks[0].m_dArea);
+}
+
+TEST(SumPeakFinder, ResolvesNarrowPeaksAtOneEndAndSmoothWideOnesAtTheOther) {
+  std::vector<double> intensities =
+      Spectrum({{1005.0, 0.02, 500.0}, {1005.1, 0.02, 500.0}, {1045.0, 0.4, 50.0}});
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, 5.0);
+  for (double& intensity : intensities) intensity += noise(random);
+  CSumPeakFinderParameter settings = Settings(1.0);
+  settings.Set_Noise(5.0);
+  settings.Set_ThreshSN(7.0);
+  EXPECT_THAT(Detect(settings, intensities), SizeIs(2));
+  settings.Set_VaryingPeakWidth(0.05, 1.0, 8);
+  EXPECT_THAT(Detect(settings, intensities), SizeIs(3));
+}
+
+TEST(SumPeakFinder, FindsPeaksInANarrowRange) {
+  const std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}, {1010.5, 0.05, 500.0}});
+  CSumPeakFinderParameter settings = Settings();
+  for (const double reach : {0.01, 0.1, 0.3}) {
+    settings.Set_StartMass(1010.0 - reach);
+    settings.Set_EndMass(1010.0 + reach);
+    EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0));
+  }
 }
 
 TEST(SumPeakFinder, HandsOutTheNoiseThatItUsed) {
@@ -257,6 +275,13 @@ TEST(SumPeakFinder, CountsIntensitiesFromTheLineBetweenTheLimits) {
   ASSERT_THAT(peaks, SizeIs(1));
   EXPECT_NEAR(peaks[0].m_dIntensity, 500.0, 1.0);
   EXPECT_NEAR(peaks[0].m_dSNRatio, 500.0, 1.0);
+
+  // A shoulder lies below the line to the flank of its neighbour.
+  for (const auto& peak :
+       Detect(settings, Spectrum({{1010.0, 0.05, 500.0}, {1010.14, 0.03, 60.0}}))) {
+    EXPECT_GT(peak.m_dIntensity, 0.0);
+    EXPECT_TRUE(!peak.m_bArea || peak.m_dArea > 0.0);
+  }
 }
 
 TEST(SumPeakFinder, LowersIntensitiesToTheirAreas) {
@@ -301,6 +326,13 @@ TEST(SumPeakFinder, SearchesForWideAndNarrowPeaks) {
   settings.Set_MaxNumberOfPeaks(1);
   settings.Set_MaxNumberOfPeaksCriteria(CBaseFinderParameter::SORT_AREA_DESC);
   EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0));
+
+  // The same with widths in mass units.
+  settings = Settings(0.92);
+  settings.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
+  EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0, 1020.0, 1020.3, 1020.5));
+  settings.Set_VaryingPeakWidth(0.91, 0.93, 5);
+  EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0, 1020.0, 1020.3, 1020.5));
 }
 
 TEST(SumPeakFinder, TakesCentroidsAboveACutLevel) {
@@ -342,9 +374,13 @@ TEST(SumPeakFinder, EndsCentroidsInValleys) {
   settings.Set_CentroidPercent(50.0);
   settings.Set_CentroidMultiplePeaks(true);
   settings.Set_CentroidMultiplePeaksConsiderValleys(true);
-  const auto peaks =
-      Detect(settings, Spectrum({{1010.0, 0.05, 500.0}, {1010.3, 0.05, 400.0}, {1020, 0.05, 9.0}}));
-  ASSERT_THAT(Masses(peaks), ElementsAre(1010.0, 1010.3, 1020.0));
+  // The last two part above half their height, where neither has a centroid of its own.
+  const auto peaks = Detect(settings, Spectrum({{1010.0, 0.05, 500.0},
+                                                {1010.3, 0.05, 400.0},
+                                                {1020, 0.05, 9.0},
+                                                {1030.0, 0.05, 500.0},
+                                                {1030.15, 0.05, 500.0}}));
+  ASSERT_THAT(Masses(peaks), ElementsAre(1010.0, 1010.3, 1020.0, 1030.0, 1030.1));
   EXPECT_NEAR(peaks[1].m_dMass, 1010.3, 0.001);
   EXPECT_NEAR(peaks[1].m_dWidth, 0.1177, 0.002);
 }
