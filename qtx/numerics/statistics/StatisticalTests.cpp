@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numeric>
 
 #include "qtx/foundation/internal/Numbers.h"
@@ -145,6 +146,34 @@ void EstimateShiftOfMany(CWilcoxonTestResult& result, const Sample& x, const Sam
                      method == CStatisticalTests::GREATER ? kInfinity : shiftAt(-z));
 }
 
+// Sums over the groups of t equal values.
+struct TieSums {
+  explicit TieSums(std::vector<double> ranks) {
+    std::ranges::sort(ranks);
+    for (auto first = ranks.begin(); first != ranks.end();) {
+      const auto end = std::upper_bound(first, ranks.end(), *first);
+      const double t = static_cast<double>(end - first);
+      pairs += t * (t - 1.0);
+      triples += t * (t - 1.0) * (t - 2.0);
+      spread += t * (t - 1.0) * (2.0 * t + 5.0);
+      first = end;
+    }
+  }
+
+  double pairs = 0.0, triples = 0.0, spread = 0.0;
+};
+
+// Kendall's excess of concordant over discordant pairs, in units of its standard deviation when the
+// two orders have nothing to do with each other. Tied values leave it less room.
+double StandardisedKendall(double tau, double n, const TieSums& x, const TieSums& y) {
+  const double pairs = n * (n - 1.0);
+  const double excess = 0.5 * tau * std::sqrt(pairs - x.pairs) * std::sqrt(pairs - y.pairs);
+  const double variance = (pairs * (2.0 * n + 5.0) - x.spread - y.spread) / 18.0 +
+                          x.pairs * y.pairs / (2.0 * pairs) +
+                          x.triples * y.triples / (9.0 * pairs * std::max(n - 2.0, 1.0));
+  return excess / std::sqrt(variance);
+}
+
 }  // namespace
 
 double CStatisticalTests::t_test(Status& status, CTTestResult& result, const Sample& x,
@@ -276,6 +305,7 @@ double CStatisticalTests::anova_test(Status& status, CTestResult& result,
   status = CQTXError::QTX_OK;
   if (groups.size() < 2) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
   std::vector<Moments> moments;
+  double largest = 0.0;
   for (const Sample* group : groups) {
     if (group == nullptr || group->size() < 2) {
       return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
@@ -284,7 +314,14 @@ double CStatisticalTests::anova_test(Status& status, CTestResult& result,
     if (!IsTestable(*group) || !Functions::IsFinite(variance)) {
       return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
     }
-    if (variance == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+    largest = std::max(largest, variance);
+  }
+  if (largest == 0.0) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
+  // The mean of a constant group is exact: a weight without end, in whose place a very large one
+  // can be summed.
+  if (!equalVariances) {
+    constexpr double kNextToNone = std::numeric_limits<double>::epsilon();
+    for (Moments& m : moments) m.variance = std::max(m.variance, kNextToNone * largest);
   }
   // Each group weighs by its size, or after Welch by the precision of its mean.
   const auto weight = [&](const Moments& m) { return equalVariances ? m.n : m.n / m.variance; };
@@ -376,7 +413,7 @@ double CStatisticalTests::kendall_correlation_test(Status& status,
     Functions::CumulativeKendallDistribution(status, tails, x.size());
     result.Set_Values(PValue(method, tails[0], tails[1]), concordant);
   } else {
-    const double z = tau / std::sqrt((4.0 * n + 10.0) / (9.0 * n * (n - 1.0)));
+    const double z = StandardisedKendall(tau, n, TieSums(rankedX.ranks), TieSums(rankedY.ranks));
     result.Set_Values(NormalPValue(status, method, z), z);
   }
   return result.Get_PValue();

@@ -87,6 +87,27 @@ TEST(StatisticalTests, AnalysisOfVarianceOfTwoGroupsIsATTest) {
   }
 }
 
+TEST(StatisticalTests, AnovaTakesAGroupThatDoesNotVary) {
+  // A marker that one class lacks: F = (130 / 2) / (9.92 / 12) from the sums of squares.
+  const Sample none = {0, 0, 0, 0, 0}, some = {5, 6, 7, 6, 5}, less = {4, 6, 5, 5, 7};
+  const std::vector<const Sample*> groups = {&none, &some, &less};
+  Status status;
+  CTestResult result;
+  Tests::anova_test(status, result, groups, true);
+  EXPECT_EQ(status, kOK);
+  EXPECT_NEAR(result.Get_TestStatistic(), 78.7, 0.05);
+  EXPECT_NEAR(result.Get_PValue(), 1.3e-7, 5e-9);
+
+  // After Welch, as with a group that hardly varies.
+  Tests::anova_test(status, result, groups, false);
+  EXPECT_EQ(status, kOK);
+  CTestResult nearly;
+  const Sample few = {0, 1e-5, 0, 0, -1e-5};
+  Tests::anova_test(status, nearly, std::vector<const Sample*>{&few, &some, &less}, false);
+  EXPECT_NEAR(result.Get_TestStatistic(), nearly.Get_TestStatistic(), 1e-5);
+  EXPECT_NEAR(result.Get_PValue(), nearly.Get_PValue(), 1e-5 * nearly.Get_PValue());
+}
+
 // The p-value by trying all ways to deal out the values to two groups.
 double PValueByEnumeration(const Sample& x, const Sample& y, Tests::T_TEST_METHOD method) {
   Sample all = x;
@@ -299,6 +320,24 @@ TEST(StatisticalTests, KendallOfManyPairsIsNormal) {
   const double sigma = std::sqrt(1610.0 / (9.0 * 400.0 * 399.0));
   EXPECT_NEAR(p, std::erfc(std::abs(result.Get_KendallsTau()) / sigma / std::sqrt(2.0)), 1e-13);
   EXPECT_EQ(status, kOK);
+}
+
+TEST(StatisticalTests, KendallOfYesAndNoIsThatOfATable) {
+  // Of 60 pairs 20 are (1, 1), 10 each (1, 0) and (0, 1). The number of the first kind is
+  // hypergeometric when the two features have nothing to do with each other.
+  Sample x, y;
+  for (int i = 0; i < 60; ++i) {
+    x.push_back(i < 30);
+    y.push_back(i < 20 || i >= 50);
+  }
+  const double both = 20.0, expected = 30.0 * 30.0 / 60.0;
+  const double variance = 30.0 * 30.0 * 30.0 * 30.0 / (60.0 * 60.0 * 59.0);
+  Status status;
+  CKendallsTauCorrTestResult result;
+  const double p =
+      Tests::kendall_correlation_test(status, result, x, y, 0.95, Tests::TWO_SIDED, false);
+  EXPECT_EQ(status, kOK);
+  EXPECT_NEAR(p, std::erfc((both - expected) / std::sqrt(2.0 * variance)), 1e-12);
 }
 
 TEST(StatisticalTests, RefusedDataKeepThePValueOfOne) {
