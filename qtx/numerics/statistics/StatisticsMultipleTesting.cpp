@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <limits>
 #include <numeric>
 
 #include "qtx/foundation/internal/LongOperation.h"
@@ -110,7 +111,8 @@ Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, d
 }
 
 // The statistics of all rows under the given labels. The last group takes what has no group of its
-// own.
+// own. A feature that doesn't vary says nothing, and one that varies only between the groups
+// everything.
 Status RunTests(const CStatisticalTestParameters& params, const Groups& data,
                 const std::vector<unsigned int>& labels, Groups& groups,
                 std::vector<double>& statistics) {
@@ -120,7 +122,12 @@ Status RunTests(const CStatisticalTestParameters& params, const Groups& data,
       groups[std::min<std::size_t>(labels[i], groups.size() - 1)].push_back(data[row][i]);
     }
     const Status status = RunTest(params, groups, statistics[row]);
-    if (status != CQTXError::QTX_OK) return status;
+    if (status == CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE) {
+      const auto [least, most] = std::ranges::minmax(data[row]);
+      statistics[row] = least == most ? 0.0 : std::numeric_limits<double>::infinity();
+    } else if (status != CQTXError::QTX_OK) {
+      return status;
+    }
   }
   return CQTXError::QTX_OK;
 }

@@ -102,6 +102,21 @@ TEST(StatisticsMultipleTesting, ShufflingApproachesAllArrangements) {
   EXPECT_EQ(study.adjusted, first);
 }
 
+TEST(StatisticsMultipleTesting, PassesOverFeaturesThatDoNotVary) {
+  Study study;
+  study.permutations = 500;
+  ASSERT_EQ(study.Run(CStatisticalTestParametersTTest()), kOK);
+  const Vector raw = study.raw, adjusted = study.adjusted;
+  study.data.push_back(Vector(8, 3.0));
+  study.observed.emplace_back();
+  ASSERT_EQ(study.Run(CStatisticalTestParametersTTest()), kOK);
+  for (int row = 0; row < 4; ++row) {
+    EXPECT_EQ(study.raw[row], raw[row]);
+    EXPECT_EQ(study.adjusted[row], adjusted[row]);
+  }
+  EXPECT_EQ(study.raw[4], 1.0);
+}
+
 TEST(StatisticsMultipleTesting, ShufflesLikeRandAndLeavesTheHostsSequenceAlone) {
   Study study;
   study.permutations = 30;
