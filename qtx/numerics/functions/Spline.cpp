@@ -13,11 +13,8 @@ using namespace internal;
 namespace {
 
 constexpr double kLargestSlope = 9.9e9;
-constexpr double kLeastCurvature = 1e-10;
 
-double WithoutNoise(double curvature) {
-  return std::isfinite(curvature) && std::abs(curvature) >= kLeastCurvature ? curvature : 0.0;
-}
+double FiniteOrZero(double curvature) { return std::isfinite(curvature) ? curvature : 0.0; }
 
 }  // namespace
 
@@ -39,7 +36,7 @@ void internal::SplineSecondDerivatives(std::span<const double> x, std::span<cons
     const double share = (x[i] - x[i - 1]) / span;
     const double pivot = share * curvature[i - 1] + 2.0;
     curvature[i] = (share - 1.0) / pivot;
-    u[i] = WithoutNoise((6.0 * (chord(i) - chord(i - 1)) / span - share * u[i - 1]) / pivot);
+    u[i] = FiniteOrZero((6.0 * (chord(i) - chord(i - 1)) / span - share * u[i - 1]) / pivot);
   }
   double qn = 0.0;
   double un = 0.0;
@@ -49,7 +46,7 @@ void internal::SplineSecondDerivatives(std::span<const double> x, std::span<cons
   }
   curvature[n - 1] = (un - qn * u[n - 2]) / (qn * curvature[n - 2] + 1.0);
   for (std::size_t k = n - 1; k-- > 0;) {
-    curvature[k] = WithoutNoise(curvature[k] * curvature[k + 1] + u[k]);
+    curvature[k] = FiniteOrZero(curvature[k] * curvature[k + 1] + u[k]);
   }
 }
 

@@ -44,6 +44,22 @@ TEST(Spline, ReproducesACubicWithItsEndSlopes) {
   EXPECT_EQ(fromArray, values);
 }
 
+TEST(Spline, BendsInEveryUnit) {
+  // Through corrections of some parts per million, hundreds of mass units apart, as through the
+  // same nodes in other units.
+  const Vector x = {0, 1, 2, 3, 4}, y = {0, 1, -1, 2, 1};
+  Vector y2, scaledY2;
+  CSpline().xy_spline(x, y, kNatural, kNatural, y2);
+  Vector scaledX = x, scaledY = y;
+  for (double& node : scaledX) node *= 500.0;
+  for (double& node : scaledY) node *= 1e-5;
+  CSpline().xy_spline(scaledX, scaledY, kNatural, kNatural, scaledY2);
+  double value, scaledValue;
+  CSpline().xy_splint(x, y, y2, 1.5, &value);
+  CSpline().xy_splint(scaledX, scaledY, scaledY2, 750.0, &scaledValue);
+  EXPECT_NEAR(scaledValue, 1e-5 * value, 1e-18);
+}
+
 TEST(Spline, SlopesAboveTheLimitMeanNaturalEnds) {
   Vector y2;
   CSpline().xy_spline({0, 1, 2}, {0, 1, 2}, 9.9e9, kNatural, y2);
