@@ -335,7 +335,12 @@ void CDistributions::WeightedMoments(const double* values, const double* weights
   if (sumOfWeights == 0.0) return;
   mean = sum / sumOfWeights;
   meanOfSquares = squares / sumOfWeights;
-  stdDev = std::sqrt(VarianceFromMeans(meanOfSquares, mean));
+  // Far from zero the two means have lost the spread.
+  double deviations = 0.0;
+  for (std::size_t i = lo; i <= hi; ++i) {
+    deviations += weights[i] * (values[i] - mean) * (values[i] - mean);
+  }
+  stdDev = std::sqrt(std::max(deviations / sumOfWeights, 0.0));
 }
 
 int CDistributions::MeanOfStridedSamples(double& mean, const std::vector<double>& y,

@@ -180,6 +180,11 @@ TEST(Distributions, GivesWeightedMoments) {
   EXPECT_DOUBLE_EQ(mean, 1.5);
   EXPECT_DOUBLE_EQ(meanOfSquares, 3.0);
   EXPECT_DOUBLE_EQ(stdDev, std::sqrt(0.75));
+
+  const double far[] = {1e9, 1e9 + 1.0};
+  const double equal[] = {1.0, 1.0};
+  CDistributions().WeightedMoments(far, equal, 0, 1, mean, meanOfSquares, stdDev);
+  EXPECT_DOUBLE_EQ(stdDev, 0.5);
 }
 
 TEST(Distributions, AveragesStridedSamplesWhileTheyAgree) {

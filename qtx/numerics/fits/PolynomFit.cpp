@@ -13,6 +13,48 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
+namespace {
+
+// The x of a fit, scaled to magnitudes up to 1. A range far from zero is moved there first, or its
+// powers would hardly differ; unless the degree is so high that the coefficients of the powers of x
+// could not hold the result.
+class PowerAxis {
+ public:
+  PowerAxis(std::span<const double> x, std::size_t terms) : m_scale(1.0 / ScaleForPowers(x)) {
+    constexpr double kFar = 10.0, kMostLost = 1e12;
+    const auto [low, high] = std::ranges::minmax(x);
+    const double centre = 0.5 * low + 0.5 * high, halfRange = 0.5 * high - 0.5 * low;
+    const double distance = std::abs(centre) / halfRange;
+    if (halfRange > 0.0 && distance > kFar && std::pow(distance, terms - 1.0) < kMostLost) {
+      m_centre = centre;
+      m_scale = halfRange;
+    }
+  }
+
+  double operator()(double x) const { return (x - m_centre) / m_scale; }
+
+  // Turns the coefficients of the powers on this axis into those of the powers of x: row j has the
+  // shares that the former have in the latter.
+  Matrix ToPowersOfX(std::size_t terms) const {
+    Matrix shares(terms, terms);
+    if (terms > 0) shares(0, 0) = 1.0;
+    // Each power is the one before times (x - centre) / scale.
+    for (std::size_t k = 1; k < terms; ++k) {
+      for (std::size_t j = 0; j <= k; ++j) {
+        const double raised = j > 0 ? shares(j - 1, k - 1) : 0.0;
+        shares(j, k) = (raised - m_centre * shares(j, k - 1)) / m_scale;
+      }
+    }
+    return shares;
+  }
+
+ private:
+  double m_centre = 0.0;
+  double m_scale;
+};
+
+}  // namespace
+
 void CPolynomFit::DoPolynomFit(const std::vector<double>& x, const std::vector<double>& y,
                                int degree, std::vector<double>& coefficients,
                                std::vector<double>& errors, int& status) {
@@ -30,24 +72,33 @@ void CPolynomFit::DoPolynomFitSigma(const std::vector<double>& x, const std::vec
   if (points == 0 || sigma.size() < points || terms == 0) return;
 
   errors.assign(terms, 0.0);
-  const double scale = ScaleForPowers({x.data(), points});
-  Matrix design(points, terms);
+  const std::size_t fitted = std::min(terms, points);
+  const PowerAxis axis({x.data(), points}, fitted);
+  Matrix design(points, fitted);
   std::vector<double> values(points);
   for (std::size_t i = 0; i < points; ++i) {
     values[i] = y[i] / sigma[i];
     double power = 1.0 / sigma[i];
-    for (std::size_t k = 0; k < terms; ++k, power *= x[i] * scale) design(i, k) = power;
+    for (std::size_t k = 0; k < fitted; ++k, power *= axis(x[i])) design(i, k) = power;
   }
 
   status = CQTXError::UNKNOWN;
   SingularValueDecomposition decomposition;
   if (AllFinite(values) && decomposition.DecomposeThin(design)) {
     decomposition.DropValuesBelow(1e-8);
-    decomposition.Solve(values, coefficients);
-    double power = 1.0;
-    for (std::size_t k = 0; k < terms; ++k, power *= scale) {
-      coefficients[k] *= power;
-      errors[k] = std::sqrt(decomposition.Variance(k)) * power;
+    std::vector<double> solution(fitted);
+    decomposition.Solve(values, solution);
+    const Matrix shares = axis.ToPowersOfX(fitted);
+    const Matrix covariances = decomposition.Covariances();
+    for (std::size_t j = 0; j < fitted; ++j) {
+      double variance = 0.0;
+      for (std::size_t k = j; k < fitted; ++k) {
+        coefficients[j] += shares(j, k) * solution[k];
+        for (std::size_t l = j; l < fitted; ++l) {
+          variance += shares(j, k) * covariances(k, l) * shares(j, l);
+        }
+      }
+      errors[j] = std::sqrt(std::max(variance, 0.0));
     }
     if (AllFinite(coefficients)) {
       status = CQTXError::QTX_OK;

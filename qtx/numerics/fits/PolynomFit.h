@@ -19,7 +19,7 @@ namespace ZELM::QTX {
 class CPolynomFit {
  public:
   // Points beyond the shorter of x and y don't count. The standard deviations are 1 where none are
-  // given.
+  // given. The polynomial has no more terms than there are points; coefficients beyond are 0.
   void DoPolynomFit(const std::vector<double>& x, const std::vector<double>& y, int degree,
                     std::vector<double>& coefficients, std::vector<double>& errors, int& status);
   void DoPolynomFitSigma(const std::vector<double>& x, const std::vector<double>& y,

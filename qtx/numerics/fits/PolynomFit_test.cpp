@@ -41,6 +41,20 @@ TEST(PolynomFit, ReachesCertifiedCoefficients) {
   EXPECT_THAT(values, Pointwise(DoubleNear(1e-7), y));
 }
 
+TEST(PolynomFit, KeepsTheBendOfANarrowRangeFarFromZero) {
+  for (const double start : {0.0, 1e3, 1e5, 1e6}) {
+    Values x, y;
+    for (int i = 0; i <= 10; ++i) {
+      x.push_back(start + i);
+      y.push_back(1.0 - 2.0 * i + 1.5 * i * i);
+    }
+    const Fit fit(x, y, 2);
+    EXPECT_NEAR(fit.engine.Eval(start + 5.0), 28.5, 0.01);
+    EXPECT_NEAR(fit.coefficients[2], 1.5, 1e-6);
+    EXPECT_NEAR(fit.errors[2], 1.0 / std::sqrt(858.0), 1e-6);  // the spread of the squares
+  }
+}
+
 // For a line through n points the variances are 1 / n + mean^2 / sxx and 1 / sxx.
 TEST(PolynomFit, ErrorsFollowFromTheStandardDeviations) {
   const Values x = {1000.0, 1001.0, 1002.0, 1003.0};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "qtx/numerics/SpectrumFunction.h"
 
@@ -145,9 +146,16 @@ int CMultipleGaussParameterFunctorImp::NumericDerivatives(const std::vector<doub
   std::vector<double> moved;
   for (const std::size_t index : m_nonlinear) {
     const double value = relative[index];
-    const double difference = value == 0.0 ? kDifference : kDifference * std::abs(value);
+    double difference = value == 0.0 ? kDifference : kDifference * std::abs(value);
+    const double before = m_parameters[index];
+    if (index % kValues == CENTRE) {
+      // Far from zero a centre moves by whole roundings: at least by a few, and by what they make.
+      constexpr double kFewRoundings = 4.0 * std::numeric_limits<double>::epsilon();
+      difference = std::max(difference, kFewRoundings * std::abs(before) / kCentreUnit);
+    }
     m_relative[index] = value + difference;
     UpdateParameters();
+    if (index % kValues == CENTRE) difference = (m_parameters[index] - before) / kCentreUnit;
     moved = y;
     if (!SolveHeights(x, moved)) moved = base;
     for (std::size_t i = 0; i < x.size(); ++i) {
