@@ -134,7 +134,7 @@ class CBaseFinderParameter : public CParameter {
   // The position of a peak becomes the centre of what lies above this percentage of its height.
   void Set_CentroidPercent(double percent) { m_finder.centroidPercent.Set(percent); }
   bool Get_CentroidPercent(double& percent) const { return m_finder.centroidPercent.Get(percent); }
-  // Peaks that overlap become one.
+  // Neighbours less than 1.5 mass units apart become one peak, even a series of resolved isotopes.
   void Set_CentroidMultiplePeaks(bool use) { m_finder.centroidMultiplePeaks = use; }
   bool Get_CentroidMultiplePeaks(bool& use) const {
     use = m_finder.centroidMultiplePeaks;

@@ -12,8 +12,7 @@ namespace {
 // one level where this is unknown.
 class BackgroundNoise : public PeakNoise {
  public:
-  explicit BackgroundNoise(const CSumPeakFinderParameter& settings)
-      : m_smallestLeast(settings.Get_CheckNoiseAgainstOne() ? 1.0 : 0.0) {}
+  explicit BackgroundNoise(const CSumPeakFinderParameter& settings) : m_settings(settings) {}
 
   int Estimate(const std::vector<double>& intensities, const CCalibrator* calibrator,
                SpectrumBackground& background) override {
@@ -27,7 +26,7 @@ class BackgroundNoise : public PeakNoise {
       m_least = samples.least;
       m_mean = samples.mean;
     }
-    if (background.noise && m_least < m_smallestLeast) m_least = 0.5 * m_level;
+    if (background.noise) m_least = CheckedLeastNoise(m_settings, m_least, m_level);
     return CQTXError::QTX_OK;
   }
 
@@ -44,7 +43,7 @@ class BackgroundNoise : public PeakNoise {
   const CFunction* Function() const { return m_function; }
 
  private:
-  double m_smallestLeast;
+  const CSumPeakFinderParameter& m_settings;
   bool m_isEstimated = false;
   const CFunction* m_function = nullptr;
   bool m_isCalibrated = false;

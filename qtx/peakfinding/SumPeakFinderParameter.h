@@ -10,7 +10,7 @@ namespace ZELM::QTX {
 // Settings of the summation finders. The one that matters most is the width of the peaks: the same
 // everywhere (Set_PeakWidth), growing along the spectrum (Set_VaryingPeakWidth), or that of a
 // resolving power (Set_Resolution), which comes first. A summation width in data points replaces
-// what follows from the first two.
+// what follows from the first two. Half the true width parts peaks nearer than 1.5 widths.
 //
 // The finders subtract the sliding, median, hierarchical, convex-hull and top-hat baselines, and
 // take the noise of HALVORN_HIST_BASELINE. They pass over any other baseline without an error.
@@ -78,8 +78,8 @@ class CSumPeakFinderParameter
   }
   bool Has_IterateDetectValid() const { return m_own.iterateDetectMode.Value() != ITERATE_OFF; }
 
-  // Where the least noise of a spectrum is below 1, or else below 0, half of the average noise
-  // takes its place. On from the start.
+  // Where the least noise of a spectrum is below a tenth of the average noise, or else below 0,
+  // half of the average takes its place. On from the start.
   void Set_CheckNoiseAgainstOne(bool use) { m_own.checkNoiseAgainstOne = use; }
   bool Get_CheckNoiseAgainstOne() const { return m_own.checkNoiseAgainstOne; }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 namespace ZELM::QTX::internal {
@@ -24,5 +25,13 @@ class PeakNoise {
   // spectrum has no noise at all: peaks then have no signal-to-noise ratio, and needn't reach any.
   virtual std::optional<double> At(int index, double mass) const = 0;
 };
+
+// The least noise of a spectrum, or half of the average where the settings doubt it.
+inline double CheckedLeastNoise(const CSumPeakFinderParameter& settings, double least,
+                                double average) {
+  constexpr double kDoubtfulShare = 0.1;
+  const double lowest = settings.Get_CheckNoiseAgainstOne() ? kDoubtfulShare * average : 0.0;
+  return least < lowest ? 0.5 * average : least;
+}
 
 }  // namespace ZELM::QTX::internal

@@ -55,8 +55,7 @@ class ResultNoise : public PeakNoise {
     SampledNoise samples(function, calibrator, lastIndex);
     if (m_settings.Has_NoiseFunctionObject()) {
       if (m_settings.Get_Noise(samples.mean)) samples.least = std::numeric_limits<double>::min();
-      const double smallestLeast = m_settings.Get_CheckNoiseAgainstOne() ? 1.0 : 0.0;
-      if (samples.least < smallestLeast) samples.least = 0.5 * samples.mean;
+      samples.least = CheckedLeastNoise(m_settings, samples.least, samples.mean);
     }
     auto noise = std::make_unique<CNoiseResultByCFunction>();
     noise->Set_NoiseResults(function, samples.mean, samples.least);

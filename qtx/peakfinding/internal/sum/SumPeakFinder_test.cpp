@@ -160,7 +160,7 @@ TEST(SumPeakFinder, FindsWhatTheLimitsAllow) {
               ElementsAre(1030.0, 1010.0));
 }
 
-TEST(SumPeakFinder, DoubtsANoiseBelowOne) {
+TEST(SumPeakFinder, DoubtsANoiseFarBelowTheAverage) {
   // Where the settings know next to no noise, half of what the baseline found takes its place.
   std::mt19937 random;
   std::normal_distribution<double> noise(100.0, 3.0);
