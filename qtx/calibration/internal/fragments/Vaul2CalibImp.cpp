@@ -140,7 +140,7 @@ void CVaul2CalibImp::ApplyConstants() {
 bool CVaul2CalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                                Data& data) {
   if (mode == CCalibrator::CALIB_DEFAULT) {
-    Vaul2Fit fit(data);
+    Vaul2Fit fit(data, *this);
     if (!fit.Run(m_current)) return false;
     m_current.InitInternalData();
     ApplyConstants();
@@ -211,7 +211,9 @@ void CVaul2CalibImp::CalcErrorInPPM(const CCalibrator&, Data& data) const {
                         own ? own->Get_VAULTime() : kAnyVaulTime);
     fragments->Get_RawData(times);
     fragments->Get_RefData(masses);
-    CCalibrator(constants).CalcErrorInPPM(times, masses, errors);
+    CCalibrator forParent(constants);
+    forParent.SetKWBData(GetKWBData());
+    forParent.CalcErrorInPPM(times, masses, errors);
     fragments->Set_Error(errors);
   }
 }

@@ -86,6 +86,19 @@ TEST(Vaul2Calibration, TheGlobalPolynomialMakesUpForSimpleLocalOnes) {
   EXPECT_LT(errors[1], 0.2 * errors[0]);
 }
 
+TEST(Vaul2Calibration, AFitTakesTheKWBCorrectionIntoAccount) {
+  CVaul2CalibrateData fragments = Fragments(1700.0);
+  fragments.Set_PolynomialDegrees({4, 3, 5, 0});
+  std::vector<CBaseCalibrateData*> data = {&fragments};
+  CCalibrator calibrator(Vaul2Measurement(1700.0));
+  calibrator.SetKWBData(CKWBData({0.0, 5e-5}, 0.0, 0.0, 50.0, 3000.0, true));
+  ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, data));
+  EXPECT_NEAR(calibrator.RawToMass(FragmentFlightTime(1234.5, 1700.0)), 1234.5, 1e-3);
+  Vector errors;
+  fragments.Get_Error(errors);
+  EXPECT_NEAR(errors.at(5), 0.0, 0.1);
+}
+
 TEST(Vaul2Calibration, CopesWithFewDataAndHugeOrders) {
   CVaul2CalibrateData only = Fragments(1500.0), empty;
   only.Set_PolynomialDegrees({4'000'000'000, 3, 3});

@@ -73,7 +73,7 @@ void Vaul2Fit::TraceOutcome(int code) const {
   Trace("VAUL2 calibration Done. ErrorCode:", code, "\nStatistical Error:", m_statisticalError);
 }
 
-Vaul2Fit::Vaul2Fit(const std::vector<CBaseCalibrateData*>& data) {
+Vaul2Fit::Vaul2Fit(const std::vector<CBaseCalibrateData*>& data, const CCalibratorImp& strategy) {
   constexpr double kMarginOfRoots = 5.0;
   bool hasSettings = false;
   double lightest = 1e6, heaviest = 0.0;
@@ -100,7 +100,7 @@ Vaul2Fit::Vaul2Fit(const std::vector<CBaseCalibrateData*>& data) {
       m_scaledMasses.high = std::max(m_scaledMasses.high, scaled);
       if (masses[i] <= kLightestFragment) continue;
       m_scaledMasses.low = std::min(m_scaledMasses.low, scaled);
-      parent.fragmentMasses.push_back(masses[i]);
+      parent.fragmentMasses.push_back(strategy.PreciseMassToMass(masses[i]));
       parent.times.push_back(times[i]);
     }
     if (DistinctCount(parent.fragmentMasses) >= 2) m_parents.push_back(parent);

@@ -6,6 +6,7 @@
 
 #include "qtx/calibration/CalibrateData.h"
 #include "qtx/calibration/Vaul2CalibrationConstants.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 #include "qtx/calibration/internal/fragments/PowerSeries.h"
 
 namespace ZELM::QTX::internal {
@@ -20,8 +21,8 @@ namespace ZELM::QTX::internal {
 class Vaul2Fit {
  public:
   // Of the data, the CVaul2CalibrateData count that have a parent mass and a flight time for every
-  // fragment. The first of their class has the settings.
-  explicit Vaul2Fit(const std::vector<CBaseCalibrateData*>& data);
+  // fragment. The first of their class has the settings. The strategy has the KWB correction.
+  Vaul2Fit(const std::vector<CBaseCalibrateData*>& data, const CCalibratorImp& strategy);
 
   // Replaces the three kinds of polynomials. False, without a change, when no parent can be fitted.
   bool Run(CVaul2CalibrationConstants& constants);
