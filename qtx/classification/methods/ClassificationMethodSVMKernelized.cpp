@@ -1,6 +1,7 @@
 #include "qtx/classification/methods/ClassificationMethodSVMKernelized.h"
 
 #include "qtx/classification/methods/internal/Machines.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
 #include "qtx/classification/methods/internal/solvers/SMOSolver.h"
 
 namespace ZELM::QTX {
@@ -21,12 +22,23 @@ bool GivesPlane(ERRORCODES outcome) {
   return outcome == CQTXError::QTX_OK || outcome == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED;
 }
 
+// The default cost suits features of about 1. For much smaller ones it is too low to part classes,
+// and the automatic costs take its place.
+double CostOrAutomatic(const Parameter& parameter, const Rows& vectors,
+                       const std::vector<double>& labels) {
+  constexpr double kAutomatic = 0.0;
+  const double cost = parameter.Get_ConstantK();
+  if (cost != Parameter::kDefaultConstantK) return cost;
+  const std::vector<double> costs =
+      AutomaticCosts(vectors, labels, *parameter.Get_KernelParameter());
+  return std::ranges::min(costs) > cost ? kAutomatic : cost;
+}
+
 // A plane that fails stays without support vectors, and the first such failure is the outcome.
 ERRORCODES TrainAgainstRest(const Parameter& parameter, const ClassVectors& classes,
                             const LongOperation& operation, CClassificationModelMethodSVM& planes) {
   CClassificationKernelParameter kernel = *parameter.Get_KernelParameter();
   CSMOSolver solver(parameter.Get_ConstantK(), parameter.Get_ConstantSigma());
-  solver.SetC(parameter.Get_ConstantK());
   const Rows vectors = AllVectorsOf(classes);
   const std::size_t count = PlaneCount(classes);
   std::vector<Rows> supportVectors(count);
@@ -34,8 +46,10 @@ ERRORCODES TrainAgainstRest(const Parameter& parameter, const ClassVectors& clas
   std::vector<double> biases(count);
   ERRORCODES outcome = CQTXError::QTX_OK, error = CQTXError::QTX_OK;
   for (std::size_t p = 0; p < count && error != CQTXError::QTX_USER_ABORT; ++p) {
-    solver.Train(vectors, CreateRestDataLabeling(classes, p), kernel, biases[p], supportVectors[p],
-                 alphas[p], error, nullptr, operation.Request());
+    const std::vector<double> labels = CreateRestDataLabeling(classes, p);
+    solver.SetC(CostOrAutomatic(parameter, vectors, labels));
+    solver.Train(vectors, labels, kernel, biases[p], supportVectors[p], alphas[p], error, nullptr,
+                 operation.Request());
     if (GivesPlane(error) && alphas[p].empty()) error = CQTXError::CSMOSOLVER_NO_SUPPORTVECTORS;
     if (GivesPlane(outcome) && error != CQTXError::QTX_OK) outcome = error;
     operation.Report(static_cast<double>(p) / count);
