@@ -1,7 +1,6 @@
 #pragma once
 
 #include <boost/make_shared.hpp>
-#include <iostream>
 #include <sstream>
 #include <vector>
 
@@ -14,16 +13,13 @@ struct TrainedModel {
   TrainedModel(const CClassificationMethodParameter& parameter,
                const CClassificationDataContainer::Data& classes,
                IProgressEvent* progress = nullptr, IRequest* request = nullptr) {
-    std::ostringstream ofReport, ofOutput;
+    std::ostringstream ofReport;
     CRandom random;
     model.Set_NumberOfClasses(classes.size());
-    std::streambuf* const standardOutput = std::cout.rdbuf(ofOutput.rdbuf());
     error = FindMethodKind(parameter.GetClassID())
                 ->train(parameter, {boost::make_shared<CClassificationDataContainer>(classes),
                                     &ofReport, progress, request, model, random});
-    std::cout.rdbuf(standardOutput);
     report = ofReport.str();
-    output = ofOutput.str();
   }
 
   template <class Model>
@@ -41,7 +37,7 @@ struct TrainedModel {
 
   CClassificationModel model;
   CQTXError::ERRORCODES error;
-  std::string report, output;
+  std::string report;
 };
 
 // What a whole model, or its trained part, decides about vectors.

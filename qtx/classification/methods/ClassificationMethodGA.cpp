@@ -1,7 +1,6 @@
 #include "qtx/classification/methods/ClassificationMethodGA.h"
 
 #include <cmath>
-#include <iostream>
 #include <limits>
 #include <numeric>
 
@@ -129,7 +128,7 @@ CQTXError::ERRORCODES CClassificationMethodGA::ApplyMethod(
     SetOutlierStatisticOf(trained, data->GetData());
   }
   model.Set_ModelMethod(&trained);
-  std::cout << "Method GA finished ..." << std::endl;
+  report << "Method GA finished ..." << std::endl;
   return operation.Finish(outcome);
 }
 

@@ -49,11 +49,7 @@ class MethodGA : public testing::Test {
                               TrainingHost* host = nullptr) {
     CRandom random(CRandom::SUBTRACTIVE, seed);
     model = CClassificationModel();
-    testing::internal::CaptureStdout();
-    const auto code =
-        Method().ApplyMethod(&parameter, Share(data), report, host, host, model, random);
-    testing::internal::GetCapturedStdout();
-    return code;
+    return Method().ApplyMethod(&parameter, Share(data), report, host, host, model, random);
   }
   const Individual& Winner() const {
     return dynamic_cast<const CClassificationModelMethodGA&>(*model.Get_MethodModel()).Get_Model();

@@ -90,8 +90,8 @@ TEST(QuickClassifier, RanksColumnsAndCompletesTheFixedOnes) {
 
   const TrainedModel searched = trainedWith(0, {2});  // alone, the fixed column decides nothing
   EXPECT_THAT(searched.Columns(), ElementsAre(1, 2));
-  EXPECT_THAT(searched.output, StartsWith("Class 0: true = 0  unclassified = 2\n"));
-  EXPECT_EQ(std::ranges::count(searched.output, '\n'), 4 * 2);
+  EXPECT_THAT(searched.report, StartsWith("Class 0: true = 0  unclassified = 2\n"));
+  EXPECT_EQ(std::ranges::count(searched.report, '\n'), 4 * 2);
   std::ostringstream text;
   parameter.PrintParameters(&text);
   EXPECT_EQ(text.str(),

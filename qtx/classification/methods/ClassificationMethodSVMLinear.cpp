@@ -1,6 +1,5 @@
 #include "qtx/classification/methods/ClassificationMethodSVMLinear.h"
 
-#include <iostream>
 #include <numeric>
 
 #include "qtx/classification/internal/FeatureVectors.h"
@@ -175,7 +174,7 @@ ERRORCODES CClassificationMethodSVMLinear::ApplyMethod(const Parameter& paramete
   if (parameter.Get_BasisOfClustering() != Parameter::SVM_CLASSIFIER) {
     Parameter settled = parameter;
     if (settled.Get_NumberOfBestColumns() == Parameter::kAutomaticNumberOfBestColumns) {
-      error = CalculateNumberOfBestColumns(data, settled, trained);
+      error = CalculateNumberOfBestColumns(data, settled, trained, stream);
       if (error != CQTXError::QTX_OK) return error;
     }
     error = trained.DoClustering(settled, data, stream);
@@ -230,15 +229,16 @@ ERRORCODES CClassificationMethodSVMLinear::FindDirections(const Parameter& param
 }
 
 ERRORCODES CClassificationMethodSVMLinear::CalculateNumberOfBestColumns(
-    const CClustering::SharedData& data, Parameter& parameter, const Model& model) {
+    const CClustering::SharedData& data, Parameter& parameter, const Model& model,
+    std::ostream* stream) {
+  const Report report(stream);
   Model trial = model;
   const auto modelWith = [&](unsigned int count) {
     parameter.Set_NumberOfBestColumns(count);
     return trial.DoClustering(parameter, data, nullptr) == CQTXError::QTX_OK ? &trial : nullptr;
   };
-  const ColumnCount best = SearchColumnCount(data->GetData(), kMostColumnsTried, modelWith);
-  std::cout << "dBestPrediction: " << best.correctRate << " iBestNrCols: " << best.count
-            << std::endl;
+  const ColumnCount best = SearchColumnCount(data->GetData(), kMostColumnsTried, modelWith, report);
+  report << "dBestPrediction: " << best.correctRate << " iBestNrCols: " << best.count << std::endl;
   parameter.Set_NumberOfBestColumns(best.count);
   return best.error;
 }

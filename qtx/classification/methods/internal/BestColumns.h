@@ -1,6 +1,5 @@
 #pragma once
 
-#include <iostream>
 #include <span>
 #include <vector>
 
@@ -33,9 +32,10 @@ struct ColumnCount {
 
 // The smallest count from 1 to `most` whose model classifies the training vectors best.
 // modelWith(count) points to that model, or is null for a count to be passed over. Every trial
-// writes a line for each class to the standard output. A failure to classify ends the search.
+// reports a line for each class. A failure to classify ends the search.
 template <class ModelWith>
-ColumnCount SearchColumnCount(const ClassVectors& classes, unsigned int most, ModelWith modelWith) {
+ColumnCount SearchColumnCount(const ClassVectors& classes, unsigned int most, ModelWith modelWith,
+                              const Report& report) {
   ColumnCount best;
   for (unsigned int count = 1; count <= most; ++count) {
     const auto* model = modelWith(count);
@@ -47,8 +47,8 @@ ColumnCount SearchColumnCount(const ClassVectors& classes, unsigned int most, Mo
       unsigned int unclassified = 0;
       best.error = model->Classify(classes[c], results, counts, unclassified, nullptr, nullptr);
       if (best.error != CQTXError::QTX_OK) return best;
-      std::cout << "Class " << c << ": true = " << counts[c] << "  unclassified = " << unclassified
-                << std::endl;
+      report << "Class " << c << ": true = " << counts[c] << "  unclassified = " << unclassified
+             << std::endl;
       correct += counts[c];
       all += classes[c].size();
     }
