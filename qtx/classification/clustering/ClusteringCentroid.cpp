@@ -45,27 +45,8 @@ bool IsPure(const CCluster& cluster) {
   return std::ranges::count(cluster.Get_MembersClassWise(), cluster.Get_NumberOfMembers()) > 0;
 }
 
-// The variance of the features within the classes.
-double VarianceWithinClasses(const SelectedFeatures& vectors, std::span<const unsigned int> order) {
-  const std::size_t width = vectors.Width();
-  std::vector<double> means(vectors.Classes() * width), counts(vectors.Classes());
-  const auto meanOf = [&](unsigned int p) {
-    return std::span(means).subspan(vectors.ClassOf(p) * width, width);
-  };
-  double sum = 0.0, count = 0.0;
-  for (const unsigned int p : order) {
-    if (vectors.IsFinite(p)) MoveCentroid(meanOf(p), counts[vectors.ClassOf(p)]++, vectors[p]);
-  }
-  for (const unsigned int p : order) {
-    if (!vectors.IsFinite(p)) continue;
-    sum += SquaredFeatureDistance(vectors[p], meanOf(p));
-    ++count;
-  }
-  return sum / std::max(count * width, 1.0);
-}
-
-double ClosenessOfCentroids(const std::vector<CCluster>& clusters, double unit) {
-  ClosenessTerm closeness(unit);
+double ClosenessOfCentroids(const std::vector<CCluster>& clusters) {
+  ClosenessTerm closeness;
   for (std::size_t i = 0; i < clusters.size(); ++i) {
     for (std::size_t j = 0; j < i; ++j) {
       closeness.Add(clusters[i].Get_SquaredDistanceToCentroid(clusters[j].Get_Centroid()));
@@ -146,7 +127,7 @@ void CClusteringCentroid::Reassign(const SelectedFeatures& vectors, const Order&
     }
   }
   for (CCluster& cluster : m_clusters) cluster.CalculateFitness();
-  m_dFitness = CalcCombinedFitness(VarianceWithinClasses(vectors, order));
+  m_dFitness = CalcCombinedFitness();
 }
 
 void CClusteringCentroid::Discard() {
@@ -154,7 +135,7 @@ void CClusteringCentroid::Discard() {
   m_dFitness = kWorstFitness;
 }
 
-double CClusteringCentroid::CalcCombinedFitness(double variance) const {
+double CClusteringCentroid::CalcCombinedFitness() const {
   if (m_clusters.empty()) return kWorstFitness;
   const CClusteringParameterCentroid& parameter = *AsCentroidParameter(Get_ClusteringParameter());
   double members = 0.0, merit = 0.0;
@@ -166,12 +147,11 @@ double CClusteringCentroid::CalcCombinedFitness(double variance) const {
       merit += cluster.Get_NumberOfMembers();
     }
   }
-  const double count = m_clusters.size();
   // Else two classes in one cluster would seem to save one.
-  const double needed = std::max<double>(count, m_numberOfClasses);
-  const double base = merit > 0.0 ? needed / merit - m_numberOfClasses / members : count;
+  const double count = std::max<double>(m_clusters.size(), m_numberOfClasses);
+  const double base = merit > 0.0 ? count / merit - m_numberOfClasses / members : count;
   if (!parameter.WithDistanceOptimization()) return base;
-  return base + (1.0 - base / count) * ClosenessOfCentroids(m_clusters, variance);
+  return base + (1.0 - base / count) * ClosenessOfCentroids(m_clusters);
 }
 
 void CClusteringCentroid::Reclustering(const SharedData& data, const Columns& columns) {

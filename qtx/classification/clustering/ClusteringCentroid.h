@@ -83,7 +83,7 @@ class CClusteringCentroid : public CClustering {
   void DoClustering(const internal::SelectedFeatures& vectors, const Order& order);
   void Reassign(const internal::SelectedFeatures& vectors, const Order& order);
   void Discard();
-  double CalcCombinedFitness(double variance) const;
+  double CalcCombinedFitness() const;
   Result Decide(const std::vector<double>& features) const;
 
   std::vector<CCluster> m_clusters;

@@ -7,11 +7,11 @@
 namespace ZELM::QTX::internal {
 
 // How close things lie, from 0.5 for far apart to 1 for touching: atan(unit / distance) / π + ½
-// with the geometric mean of their squared distances. The unit is a squared distance that is
-// typical of the data, so that the term is the same for features of any size.
+// with the geometric mean of their squared distances. A product instead of the mean would come so
+// near to 0.5 or 1 that nothing else could count.
 class ClosenessTerm {
  public:
-  explicit ClosenessTerm(double unit) : m_unit(unit) {}
+  explicit ClosenessTerm(double unit = 1.0) : m_unit(unit) {}
 
   void Add(double squaredDistance) {
     ++m_count;
