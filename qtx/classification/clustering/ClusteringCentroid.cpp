@@ -121,7 +121,7 @@ void CClusteringCentroid::Reassign(const SelectedFeatures& vectors, const Order&
     for (std::size_t k = 0; k < m_clusters.size(); ++k) {
       nearest.Offer(k, m_clusters[k].Get_SquaredDistanceToCentroid(vector));
     }
-    if (nearest.squaredDistance < m_squaredRadius) {
+    if (nearest.TakesMember(m_squaredRadius)) {
       const unsigned int c = vectors.ClassOf(p);
       m_clusters[nearest.index].AddMember(vector, c, c, vectors.RowOf(p));
     }
@@ -176,8 +176,7 @@ CClustering::Result CClusteringCentroid::Decide(const std::vector<double>& featu
   const auto withDistances = boost::make_shared<CClassificationResultCentroid>();
   withDistances->Set_DistancesToCentroids(distances);
   Result result = withDistances;
-  const bool isComparable = nearest.squaredDistance < std::numeric_limits<double>::max();
-  if (isComparable && nearest.squaredDistance <= m_squaredRadius) {
+  if (nearest.GivesClass(m_squaredRadius)) {
     m_clusters[nearest.index].Get_ClassOfCluster(result);
   }
   return result;

@@ -59,15 +59,16 @@ class SizeTrials {
       m_mostClusters = std::max(m_mostClusters, m_clusters.size());
       m_members.assign(m_clusters.size() * m_classes, 0);
       for (const unsigned int p : fold.training) {
-        const auto [cluster, distance] = m_clusters.Nearest(vectors[p]);
-        if (distance < squaredRadius) ++m_members[cluster * m_classes + vectors.ClassOf(p)];
+        const NearestCluster nearest = m_clusters.Nearest(vectors[p]);
+        if (!nearest.TakesMember(squaredRadius)) continue;
+        ++m_members[nearest.index * m_classes + vectors.ClassOf(p)];
       }
       for (const unsigned int p : fold.test) {
         const unsigned int c = vectors.ClassOf(p);
-        const auto [cluster, distance] = m_clusters.Nearest(vectors[p]);
+        const NearestCluster nearest = m_clusters.Nearest(vectors[p]);
         ++tested[c];
-        correct[c] += distance <= squaredRadius &&
-                      MajorityClass({&m_members[cluster * m_classes], m_classes}) == c;
+        correct[c] += nearest.GivesClass(squaredRadius) &&
+                      MajorityClass({&m_members[nearest.index * m_classes], m_classes}) == c;
       }
     }
     for (std::size_t c = 0; c < m_classes; ++c) correct[c] /= std::max(tested[c], 1.0);

@@ -38,6 +38,12 @@ struct NearestCluster {
   void Offer(std::size_t other, double distance) {
     if (distance < squaredDistance) *this = {other, distance};
   }
+
+  // A training vector on the edge of the cluster is no member, but a new one there gets its class.
+  bool TakesMember(double squaredRadius) const { return squaredDistance < squaredRadius; }
+  bool GivesClass(double squaredRadius) const {
+    return squaredDistance <= squaredRadius && squaredDistance < std::numeric_limits<double>::max();
+  }
 };
 
 // The centroids that the leader rule finds: one vector after the other joins the nearest cluster if
@@ -51,8 +57,9 @@ class LeaderClusters {
     m_members.clear();
     for (const unsigned int p : order) {
       if (!vectors.IsFinite(p)) continue;
-      const auto [k, distance] = Nearest(vectors[p]);
-      if (distance < squaredRadius) {
+      const NearestCluster nearest = Nearest(vectors[p]);
+      if (nearest.TakesMember(squaredRadius)) {
+        const std::size_t k = nearest.index;
         MoveCentroid({m_centroids.data() + k * m_width, m_width}, m_members[k]++, vectors[p]);
       } else {
         std::ranges::copy(vectors[p], m_centroids.begin() + size() * m_width);
