@@ -4,7 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <fstream>
 #include <functional>
+#include <numeric>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -24,9 +28,40 @@ inline void Check(int status) {
   throw std::runtime_error(name + ": " + message);
 }
 
+inline double NumberIn(const std::string& text) {
+  char* end = nullptr;
+  const double number = std::strtod(text.c_str(), &end);
+  if (text.empty() || *end != '\0') throw std::runtime_error("\"" + text + "\" is no number");
+  return number;
+}
+
+// A spectrum or a chromatogram.
+struct Points {
+  std::vector<double> x, y;
+};
+
+// Reads a text file with two numbers on every line. Empty lines are passed over.
+inline Points ReadPoints(const std::string& fileName) {
+  std::ifstream file(fileName);
+  Points points;
+  std::string line;
+  for (int number = 1; std::getline(file, line); ++number) {
+    std::istringstream words(line);
+    double x, y;
+    if ((words >> std::ws).eof()) continue;
+    if (!(words >> x >> y) || !(words >> std::ws).eof()) {
+      throw std::runtime_error(fileName + ", line " + std::to_string(number) +
+                               ": two numbers are expected");
+    }
+    points.x.push_back(x);
+    points.y.push_back(y);
+  }
+  if (points.x.empty()) throw std::runtime_error(fileName + ": no points can be read");
+  return points;
+}
+
 // A calibrator tells the mass of every data point, and with that how many points a peak covers.
-// That of an acquisition comes with its constants. For a text file, take the time-of-flight axis
-// that has the same ends; with this mass factor the flight time is the root of the mass.
+// That of an acquisition comes with its constants. That of a text file is fitted to its masses.
 inline ZELM::QTX::CCalibrator AxisLike(const std::vector<double>& masses) {
   if (masses.size() < 2) throw std::runtime_error("a spectrum has two points at least");
   if (masses[0] <= 0.0 ||
@@ -34,9 +69,27 @@ inline ZELM::QTX::CCalibrator AxisLike(const std::vector<double>& masses) {
     throw std::runtime_error("masses have to be positive and to ascend");
   }
   ZELM::QTX::CTOFCalibrationConstants constants;
-  constants.m_dMassFactor = constants.kMassFactorScale;
-  constants.m_dDelay = std::sqrt(masses.front());
-  constants.m_dSampleInterval =
-      (std::sqrt(masses.back()) - constants.m_dDelay) / static_cast<double>(masses.size() - 1);
-  return ZELM::QTX::CCalibrator(constants);
+  constants.m_dSampleInterval = 0.01;
+  ZELM::QTX::CCalibrator calibrator(constants);
+  std::vector<double> indices(masses.size());
+  std::iota(indices.begin(), indices.end(), 0.0);
+  if (!calibrator.CalibrateDIndex(indices, masses)) {
+    throw std::runtime_error("no time-of-flight axis can be fitted to the masses");
+  }
+  return calibrator;
+}
+
+// The same for programs that take their masses from the calibrator. It throws where these would be
+// off by more than one data point, as they are when points are missing.
+inline ZELM::QTX::CCalibrator ExactAxisOf(const std::vector<double>& masses) {
+  const ZELM::QTX::CCalibrator calibrator = AxisLike(masses);
+  for (std::size_t i = 1; i < masses.size(); ++i) {
+    const double error = calibrator.IndexToMass(static_cast<int>(i)) - masses[i];
+    if (std::abs(error) <= masses[i] - masses[i - 1]) continue;
+    throw std::runtime_error(
+        "near mass " + std::to_string(masses[i]) +
+        " the data points leave a time-of-flight axis: some are missing, or the "
+        "instrument is of another kind");
+  }
+  return calibrator;
 }

@@ -85,9 +85,13 @@ int main() try {
 
   patterns.Sort(CKirnParameter::SORT_MASS_ASC);
   patterns.GetAsAscii(std::cout, CKirnResult::TABLE_FRAMED);
-  std::printf("\nPut in:\n");
-  for (const Ion& ion : kIons)
-    std::printf("  %9.4f  %d+  %6.0f  %s\n", ion.mz, ion.charge, ion.height, ion.peptide);
+  // massMIso in that table is the m/z times the charge, and so still has the protons.
+  constexpr double kProton = 1.007276;
+  std::printf("\nPut in:\n%11s  %2s  %6s  %12s\n", "m/z", "z", "height", "neutral mass");
+  for (const Ion& ion : kIons) {
+    std::printf("%11.4f  %d+  %6.0f  %12.4f  %s\n", ion.mz, ion.charge, ion.height,
+                ion.charge * (ion.mz - kProton), ion.peptide);
+  }
 } catch (const std::exception& failure) {
   std::fprintf(stderr, "%s\n", failure.what());
   return 1;

@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "Common.h"
-#include "qtx/datainput/DataInput.h"
 #include "qtx/isotopepatterns/Kirn2Parameter.h"
 #include "qtx/kirn/KirnResult.h"
 #include "qtx/peakfinding/FinderBase.h"
@@ -44,11 +43,10 @@ int main(int argc, char** argv) try {
     std::fprintf(stderr, "usage: deisotope_proteins proteins.txt\n");
     return 2;
   }
-  std::vector<double> mz, intensities;
-  Check(read_xyascii(argv[1], mz, intensities));
+  auto [mz, intensities] = ReadPoints(argv[1]);
 
   CKirn2Parameter settings;
-  settings.Set_Calibrator(AxisLike(mz));
+  settings.Set_Calibrator(ExactAxisOf(mz));
   settings.Set_ChargeLimit(20);
   // Insulin has more sulfur than the average protein, and a little of it is left when the average
   // pattern has been subtracted. The threshold keeps that from counting as a compound.

@@ -7,7 +7,6 @@
 // power of the instrument, mass over peak width; 4000 unless given. The peaks are printed and, when
 // a second file is named, written to it as XML.
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -36,21 +35,8 @@ struct Spectrum {
 };
 
 Spectrum ReadText(const std::string& fileName) {
-  Spectrum spectrum;
-  std::vector<double>& masses = spectrum.masses;
-  std::vector<std::string> lines;
-  Check(read_xyascii(fileName.c_str(), masses, spectrum.intensities));
-  // The reader stops quietly at what is no number, and drops a last line without its line end.
-  Check(read_text(fileName, lines));
-  std::erase_if(lines,
-                [](const std::string& line) { return line.find_first_not_of(" \t") == line.npos; });
-  if (lines.size() != masses.size()) {
-    throw std::runtime_error(
-        fileName + ": expected a mass, an intensity and a line end on every line; " +
-        std::to_string(lines.size()) + " lines gave " + std::to_string(masses.size()) + " points");
-  }
-  spectrum.calibrator = AxisLike(masses);
-  return spectrum;
+  const Points points = ReadPoints(fileName);
+  return {points.x, points.y, AxisLike(points.x)};
 }
 
 // The first processing of a time-of-flight acquisition.
@@ -121,7 +107,7 @@ int main(int argc, char** argv) try {
   std::vector<std::string> arguments(argv + 1, argv + argc);
   double resolution = 4000.0;
   if (arguments.size() >= 2 && arguments[0] == "--resolution") {
-    resolution = std::atof(arguments[1].c_str());
+    resolution = NumberIn(arguments[1]);
     arguments.erase(arguments.begin(), arguments.begin() + 2);
   }
   if (arguments.empty() || arguments.size() > 2 || !(resolution >= 1.0)) {

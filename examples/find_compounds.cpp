@@ -4,6 +4,8 @@
 //
 // Each compound is printed beside the peptide that was put in and, when a file is named, written to
 // it as XML.
+//
+// It needs headers that are not installed, and so the source tree of the library.
 #include <cmath>
 #include <cstdio>
 #include <fstream>

@@ -96,9 +96,12 @@ int main(int argc, char** argv) try {
   if (argc == 1) {
     peaks = MeasuredCaffeine();
     PrintBest(peaks, Candidates(peaks.Get_XValue(0)));
-  } else if (std::ifstream file(argv[1]); argc == 3 && file) {
+  } else if (argc == 3) {
+    const double mass = NumberIn(argv[2]);
+    std::ifstream file(argv[1]);
+    if (!file) throw std::runtime_error(std::string(argv[1]) + ": cannot be read");
     Check(peaks.GetPeaksFromXML(file));
-    PrintBest(peaks, Candidates(std::stod(argv[2])));
+    PrintBest(peaks, Candidates(mass));
   } else {
     throw std::runtime_error("usage: find_formula [PEAKS.xml M/Z]");
   }

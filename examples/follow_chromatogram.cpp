@@ -5,7 +5,6 @@
 // The text file has the retention time and the intensity of one point a line. Events are printed
 // as the finder sees them, the table of peaks at the end.
 #include <cstdio>
-#include <fstream>
 #include <vector>
 
 #include "Common.h"
@@ -35,8 +34,7 @@ void PrintPeaks(const CChromPeakFinderResult& result) {
 }  // namespace
 
 int main(int argc, char** argv) try {
-  std::ifstream file(argc == 2 ? argv[1] : "");
-  if (!file) {
+  if (argc != 2) {
     std::fprintf(stderr, "usage: follow_chromatogram chromatogram.txt\n");
     return 2;
   }
@@ -51,13 +49,14 @@ int main(int argc, char** argv) try {
   finder.Initialize(error);
   Check(error);
 
+  const Points points = ReadPoints(argv[1]);
   std::vector<double> times, intensities;
-  for (double time, intensity; file >> time >> intensity;) {
-    times.push_back(time);
-    intensities.push_back(intensity);
+  for (std::size_t i = 0; i < points.x.size(); ++i) {
+    times.push_back(points.x[i]);
+    intensities.push_back(points.y[i]);
     finder.DetectEvents(&times, &intensities, error);
     Check(error);
-    PrintNewEvent(finder, time);
+    PrintNewEvent(finder, times.back());
   }
 
   CChromPeakFinderResult result;

@@ -7,7 +7,6 @@
 
 #include "Common.h"
 #include "qtx/datainput/ColumnDumps.h"
-#include "qtx/datainput/DataInput.h"
 #include "qtx/datainput/PlotDumps.h"
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/filters/FilterBase.h"
@@ -22,9 +21,8 @@ int main(int argc, char** argv) try {
     std::cerr << "usage: plot_spectrum spectrum.txt\n";
     return 2;
   }
-  std::vector<double> masses, intensities;
-  Check(read_xyascii(argv[1], masses, intensities));
-  CCalibrator calibrator = AxisLike(masses);
+  auto [masses, intensities] = ReadPoints(argv[1]);
+  CCalibrator calibrator = ExactAxisOf(masses);
   Check(dump_xydata("spectrum.dat", masses, intensities));
 
   // A baseline filter leaves what stands above the baseline.

@@ -2,6 +2,8 @@
 // background of solvent ions.
 //
 //   simulate_run run.cdf
+//
+// It needs headers that are not installed, and so the source tree of the library.
 
 #include <iostream>
 #include <random>
@@ -11,7 +13,7 @@
 
 using namespace ZELM::QTX;
 
-int main(int argc, char** argv) {
+int main(int argc, char** argv) try {
   if (argc != 2) {
     std::cerr << "usage: simulate_run FILE\n";
     return 2;
@@ -47,4 +49,7 @@ int main(int argc, char** argv) {
   }
   internal::WriteAndiFile(argv[1], run);
   std::cout << argv[1] << " holds " << run.spectra.size() << " scans\n";
+} catch (const std::exception& failure) {
+  std::cerr << failure.what() << '\n';
+  return 1;
 }

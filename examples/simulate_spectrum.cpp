@@ -2,6 +2,8 @@
 // instrument, with their isotopes, on a falling baseline with noise.
 //
 //   simulate_spectrum > spectrum.txt
+//
+// It needs headers that are not installed, and so the source tree of the library.
 #include <cmath>
 #include <cstdio>
 #include <vector>

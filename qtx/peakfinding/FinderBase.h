@@ -15,6 +15,8 @@ class CFinderBaseImp;
 //
 //   CSumPeakFinderParameter settings;
 //   settings.Set_Calibrator(calibrator);
+//   CMedianBaseLineParameter baseline;  // without one there is no noise to compare the peaks with
+//   settings.Set_BaseLineParameter(&baseline);
 //   settings.Set_ThreshSN(3.0);
 //   int error;
 //   CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);

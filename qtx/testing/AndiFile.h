@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <sstream>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -33,7 +34,9 @@ inline void WriteAndiFile(const char* name, const HostRun& run, const AndiOption
     textLengths.push_back(texts.back().size());
   }
 
+  const NcError quiet(NcError::silent_nonfatal);
   NcFile file(name, NcFile::Replace, nullptr, 0, options.format);
+  if (!file.is_valid()) throw std::runtime_error(std::string(name) + ": cannot be written");
   file.add_att("ms_template_revision", "1.0.1");
   const NcDim* scans = file.add_dim("scan_number", times.size());
   const NcDim* points =
