@@ -4,6 +4,7 @@
 
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/spectraseq/SequenceViews.h"
+#include "qtx/spectraseq/internal/RunLoop.h"
 #include "qtx/testing/Runs.h"
 #include "qtx/testing/SimulatedRun.h"
 
@@ -122,6 +123,17 @@ TEST(CompoundDetection, ProfilesLinesAndPeakListsGiveTheSameCompounds) {
   ExpectPeptides(Detect(settings, profiles, nullptr), run);
   ExpectPeptides(Detect(settings, nullptr, run.Lines()), run);
   ExpectPeptides(Detect(settings, nullptr, boost::make_shared<PeakListRun>(*run.Lines())), run);
+
+  // Exports leave out the points that are zero.
+  const auto withoutZeros = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::PROFILE_SPECTRUM);
+  ForEachSpectrum(*profiles, {nullptr, nullptr}, [&](unsigned int, double time, RunSpectrum& all) {
+    LineList points;
+    for (std::size_t k = 0; k < all.x.size(); ++k) {
+      if (all.y[k] > 0.001) points.Add(all.x[k], all.y[k]);
+    }
+    return withoutZeros->Add_Spectrum(time, points.masses, points.intensities, all.calibrator);
+  });
+  ExpectPeptides(Detect(settings, withoutZeros, nullptr), run);
 
   SimulatedRun longer = run;
   longer.spectra = 140;

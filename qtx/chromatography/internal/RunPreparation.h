@@ -23,7 +23,7 @@ inline int SubtractBackground(const CSpectraSeqData& background, double time,
   return background.Add_yValues(time, masses, intensities, CSpectraSeqData::ADD, -1.0, 1.0);
 }
 
-// The calibrator stays in the parameter.
+// The calibrator stays in the parameter. Points that are missing from the masses count as zero.
 int FindPeaksOfSpectrum(CFinderBase& finder, const CCalibrator& calibrator,
                         CBaseFinderParameter& parameter, std::vector<double>* masses,
                         std::vector<double>* intensities, CResult& peaks);
