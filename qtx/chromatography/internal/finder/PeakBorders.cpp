@@ -7,6 +7,18 @@
 
 #include "qtx/foundation/internal/Numbers.h"
 
+// The detector stops part of the way up a peak, where the slope passes its threshold. What belongs
+// to the peak ends on the baseline, and there are two ways to find that.
+//
+// The hull under the trace, raised by the noise, is the baseline of a whole segment: a border goes
+// outward until the trace has come down to it. Lines that are fitted to a third of a typical peak
+// need no such overview: a border goes outward until they are as level as the noise lets them be,
+// or turn upward again. That level is the standard error that the slope of such a line has in
+// noise. Both work in points and heights alone, so that the unit of time does not matter.
+//
+// Afterwards an end and a start that have met are a valley, valleys go to the lowest point between
+// their peaks, and borders move inward to where the line under their group leaves the trace.
+
 namespace ZELM::QTX::internal {
 
 using enum CDetectionEvent::ENUM_EVENTCODE;
@@ -268,8 +280,8 @@ void PeakBorders::PlaceByRegression(const Segment& segment) {
   const Regression regression{length,
                               ExpectedSlopeError(length) * m_noise.OfSegments()[segment.number]};
   MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
-    return isStart ? RegressionStart(position, window, regression)
-                   : RegressionEnd(position, window, regression);
+    return isStart ? BorderByRegression(position, window.first, regression, -1)
+                   : BorderByRegression(position, window.last, regression, 1);
   });
   MergeEndsAndStarts(segment, length);
 }
@@ -278,64 +290,48 @@ bool PeakBorders::IsLevel(std::int64_t point, const Regression& regression) cons
   return std::abs(m_buffers.lines.slopes[point]) + m_buffers.lines.errors[point] < regression.level;
 }
 
-std::int64_t PeakBorders::RegressionStart(std::int64_t position, PointRange window,
-                                          const Regression& regression) const {
-  const std::vector<double>& slopes = m_buffers.lines.slopes;
+// Where the border of the peak goes that lies from its apex in the direction `outward`, -1 for a
+// start and 1 for an end.
+std::int64_t PeakBorders::BorderByRegression(std::int64_t position, std::int64_t limit,
+                                             const Regression& regression, int outward) const {
   const bool isLimited = m_settings.rules.limitsRegressionMoves;
   const std::int64_t length = regression.length;
   const std::int64_t old = PointOf(m_events[position]);
-  const std::int64_t top = PointOf(m_events[position + 1]);
-  const bool isLong =
-      position + 2 < std::ssize(m_events) && PointOf(m_events[position + 2]) >= old + kLongPeak;
+  const std::int64_t top = PointOf(m_events[position - outward]);
+  const std::int64_t other = position - 2 * outward;  // the event behind the apex
+  const bool isLong = 0 <= other && other < std::ssize(m_events) &&
+                      outward * (old - PointOf(m_events[other])) >= kLongPeak;
+  // Along the way outward, the trace climbs where this is above 0.
+  const auto climb = [&](std::int64_t i) { return outward * m_buffers.lines.slopes[i]; };
 
-  std::int64_t i = std::min((old + top) / 2 - length / 2 + length, top - 1);
-  while (i > old && slopes[i] < regression.level) --i;
+  std::int64_t border = old;
+  const auto mayNotReach = [&](std::int64_t i) {
+    const std::int64_t moved = outward * (border - old);
+    return isLimited && (m_trace.smoothed[i] == 0.0 || moved < 0 || moved >= length);
+  };
 
-  std::int64_t start = old;
-  for (; i >= window.first; --i) {
-    if (isLimited && (m_trace.smoothed[i] == 0.0 || start > old || old - start >= length)) break;
-    if (slopes[i] < 0.0) {
-      start = isLong && m_baseline[i] < m_baseline[i + 1] ? i : i + 1;
+  std::int64_t i = (old + top) / 2 + outward * (length / 2 - length);
+  if (outward * (i - top) < 1) i = top + outward;
+  while (outward * (old - i) > 0 && climb(i) > -regression.level) i += outward;
+
+  for (; outward * (limit - i) >= 0; i += outward) {
+    if (outward < 0 && mayNotReach(i)) break;
+    if (climb(i) > 0.0) {
+      border = isLong && m_baseline[i] < m_baseline[i - outward] ? i : i - outward;
       break;
     }
     if (IsLevel(i, regression)) {
-      start = i;
+      border = i;
       break;
     }
-    if (m_y[i] < m_y[start]) start = i;
-  }
-  return isLimited ? std::max(start, old - length) : start;
-}
-
-std::int64_t PeakBorders::RegressionEnd(std::int64_t position, PointRange window,
-                                        const Regression& regression) const {
-  const std::vector<double>& slopes = m_buffers.lines.slopes;
-  const bool isLimited = m_settings.rules.limitsRegressionMoves;
-  const std::int64_t length = regression.length;
-  const std::int64_t old = PointOf(m_events[position]);
-  const std::int64_t top = PointOf(m_events[position - 1]);
-  const bool isLong = position >= 2 && old >= PointOf(m_events[position - 2]) + kLongPeak;
-
-  std::int64_t i = std::max(top + 1, (old + top) / 2 + length / 2 - length);
-  while (i < old && slopes[i] > -regression.level) ++i;
-
-  std::int64_t end = old;
-  for (; i <= window.last; ++i) {
-    if (slopes[i] > 0.0) {
-      end = isLong && m_baseline[i] < m_baseline[i - 1] ? i : i - 1;
-      break;
-    }
-    if (IsLevel(i, regression)) {
-      end = i;
-      break;
-    }
-    if (m_y[i] < m_y[end]) end = i;
+    if (m_y[i] < m_y[border]) border = i;
   }
   // The tail of a long peak goes on as long as it is level.
-  for (; isLong && end < window.last && IsLevel(end + 1, regression); ++end) {
-    if (isLimited && (m_trace.smoothed[end + 1] == 0.0 || end < old || end - old >= length)) break;
+  if (outward > 0 && isLong) {
+    while (border < limit && IsLevel(border + 1, regression) && !mayNotReach(border + 1)) ++border;
   }
-  return isLimited ? std::min(end, old + length) : end;
+  const bool isTooFar = isLimited && outward * (border - old) > length;
+  return isTooFar ? old + outward * length : border;
 }
 
 // Nothing of a peak shall lie below the line under it.

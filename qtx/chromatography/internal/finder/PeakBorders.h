@@ -68,10 +68,8 @@ class PeakBorders {
 
   void PlaceByRegression(const Segment& segment);
   bool IsLevel(std::int64_t point, const Regression& regression) const;
-  std::int64_t RegressionStart(std::int64_t position, PointRange window,
-                               const Regression& regression) const;
-  std::int64_t RegressionEnd(std::int64_t position, PointRange window,
-                             const Regression& regression) const;
+  std::int64_t BorderByRegression(std::int64_t position, std::int64_t limit,
+                                  const Regression& regression, int outward) const;
 
   void RefineGroup(std::int64_t start, std::int64_t end);
   bool IsNearBorder(std::int64_t position) const;
