@@ -158,10 +158,10 @@ bool PeakBuilder::ProcessSubGroup(const EventLine& line) {
         break;
       }
       case ID_PEAK_RIGHTSHOULDER:
-        SkimTail(line);
+        m_position = SkimTail(line);
         break;
       case ID_PEAK_LEFTSHOULDER:
-        SkimFront();
+        m_position = SkimFront();
         break;
       default:
         return false;
@@ -196,7 +196,7 @@ unsigned char PeakBuilder::PutOnLine(CDetectionEvent& border, const EventLine& l
 }
 
 // The rider reaches from the shoulder to the next border. The larger peak goes on beneath it.
-void PeakBuilder::SkimTail(const EventLine& line) {
+std::int64_t PeakBuilder::SkimTail(const EventLine& line) {
   const std::int64_t end = NextBorder(m_position);
   m_stretch[m_position] = Grounded(m_stretch[m_position]);
   const unsigned char endType = PutOnLine(m_stretch[end], line);
@@ -214,25 +214,25 @@ void PeakBuilder::SkimTail(const EventLine& line) {
       m_stretch.erase(m_stretch.begin() + m_position + 1, m_stretch.begin() + end);
   m_stretch.insert(behindShoulder, {ApexOf(rider), EventOnTrace(ID_PEAK_RIGHTSHOULDEND, m_trace,
                                                                 PointOf(m_start))});
-  m_position += 3;
+  return m_position + 3;
 }
 
 // The rider reaches from the border before to the last of a row of shoulders. The larger peak keeps
 // that border, and the area of the rider with it.
-void PeakBuilder::SkimFront() {
+std::int64_t PeakBuilder::SkimFront() {
   while (m_stretch[m_position + 1].Get_Code() == ID_PEAK_LEFTSHOULDER) {
     m_stretch.erase(m_stretch.begin() + m_position);
   }
   m_stretch[m_position] = Grounded(m_stretch[m_position]);
   Peak rider = Rider(m_start, m_stretch[m_position]);
-  if (IsRamp(rider, {PointOf(m_start), PointOf(m_stretch[m_position])})) return;
+  if (IsRamp(rider, {PointOf(m_start), PointOf(m_stretch[m_position])})) return m_position;
   SetTypes(rider, m_startType, Peak::kTypeSkimmed);
   Record(rider);
 
   m_stretch.insert(
       m_stretch.begin() + m_position,
       {EventOnTrace(ID_PEAK_LEFTSHOULDSTART, m_trace, PointOf(m_start)), ApexOf(rider)});
-  m_position += 2;
+  return m_position + 2;
 }
 
 // A baseline that rises in front of a peak has shoulders wherever the noise lets it rest, and

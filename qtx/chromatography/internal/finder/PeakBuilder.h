@@ -40,8 +40,9 @@ class PeakBuilder {
   bool StartsRider(std::int64_t valley, const EventLine& line) const;
   std::int64_t NextBorder(std::int64_t position) const;
   unsigned char PutOnLine(CDetectionEvent& border, const EventLine& line) const;
-  void SkimTail(const EventLine& line);
-  void SkimFront();
+  // Both put events around the current one, and give the position of the last that is done.
+  std::int64_t SkimTail(const EventLine& line);
+  std::int64_t SkimFront();
   bool IsRamp(const Peak& rider, PointRange range) const;
 
   Peak PeakOnLine(const EventLine& line, std::int64_t end, unsigned char endType);
