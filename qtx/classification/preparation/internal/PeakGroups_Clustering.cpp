@@ -7,6 +7,12 @@
 
 #include "qtx/classification/preparation/internal/PeakGroups.h"
 
+// The masses of all peak lists are put in order, and each begins as a cluster of its own. Again and
+// again the two nearest clusters become one, until the nearest are farther apart than the cut.
+// Their distance is that of average linkage: the mean relative distance |b - a| / (b + a) over all
+// pairs of a mass of the one and a mass of the other. On an axis only neighbours can be the
+// nearest, so a cluster is always a run of the ordered masses, and a merge concerns two distances.
+
 namespace ZELM::QTX::internal {
 namespace {
 
