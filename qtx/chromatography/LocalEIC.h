@@ -16,8 +16,18 @@ namespace ZELM::QTX {
 //   Define_ChromPeakFinderResult(chromatogram, noise, times);
 //   const double area = chromatogram.Get_ChromPeakFinderResult().Get_Area();
 //
-// Adding points and asking for masses, intensities and the peak are explained in
-// internal/MassTrace.h.
+// These members come from the base:
+//
+//   Add_Point, Add_Peak          take points in the order of their spectra; of two in a row from
+//   one
+//                                spectrum the more intense one stays
+//   Get_Masses, Get_Intensities, Get_SpectrumIndices    the points
+//   Get_Mass, Get_StdDevMass     the mean mass weighted by the intensities, and its standard error
+//   Get_SumIntensity, Get_MaxIntensity, Get_MaxSNRatio
+//   Get_ChromPeakFinderResult    the peak; Has_Peak tells whether a peak finder saw it
+//   Get_ChargeMark, Set_ChargeMark    a mark of the caller's for a trace with a peak; 0 is none
+//
+// Ranges of time include their limits, and without points all numbers are 0.
 class CLocalEIC : public internal::MassTrace {
  public:
   CLocalEIC() = default;
