@@ -6,9 +6,6 @@ using namespace internal;
 
 namespace {
 
-// The least noise of instruments with narrow peaks.
-constexpr double kOneCount = 1.0;
-
 unsigned int MaxSegmentsOf(E_INSTRUMENTMODE mode) {
   switch (mode) {
     case INSTRUMENT_FRAGMENT_TOF:

@@ -35,6 +35,7 @@ class CHistogramNoiseParameter {
   static constexpr unsigned int kDefaultMaxSegmentsForNoise = 20;
   static constexpr bool kDefaultLogScalingForNoise = false;
   static constexpr double kDefaultMinimalNoise = 0.0;
+  static constexpr double kOneCount = 1.0;
   static constexpr auto kDefaultHistogramNoiseMode = NORMAL_MODE;
 
   CHistogramNoiseParameter() = default;
@@ -80,7 +81,8 @@ class CHistogramNoiseParameter {
   bool Set_UseDiff(bool use) { return m_noise.useDiff.Set(use); }
   bool Get_UseDiff() const { return m_noise.useDiff.Value(); }
 
-  // The noise is nowhere below this.
+  // The noise is nowhere below this. Instruments with narrow peaks set kOneCount, which is less in
+  // spectra that don't come in counts: at most a millionth of their highest intensity.
   bool Set_MinimalNoise(double noise) { return m_noise.minimalNoise.Set(noise); }
   bool Get_MinimalNoise(double& noise) const { return m_noise.minimalNoise.Get(noise); }
 

@@ -12,6 +12,7 @@
 #include "qtx/noise/internal/Summits.h"
 #include "qtx/numerics/filters1d/Morphology.h"
 #include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -222,7 +223,7 @@ int ResidualNoises(const NoiseRegion& region, const Options& options, NoiseCurve
 
 }  // namespace
 
-Options Options::From(const CHistogramNoiseParameter& settings) {
+Options Options::From(const CHistogramNoiseParameter& settings, const std::vector<double>& y) {
   Options options;
   options.useDiff = settings.Get_UseDiff();
   options.subtractMorphologicalBaseline = !options.useDiff;
@@ -230,6 +231,9 @@ Options Options::From(const CHistogramNoiseParameter& settings) {
   options.useDistanceBasedCleanup = settings.Get_UseDistanceBasedCleanup();
   settings.Get_MaxSegmentsForNoise(options.maxSegments);
   settings.Get_MinimalNoise(options.minimalNoise);
+  if (options.minimalNoise == CHistogramNoiseParameter::kOneCount) {
+    options.minimalNoise = OneCount(y);
+  }
   settings.Get_HistogramNoiseMode(options.mode);
   options.limitDynamic = settings.Get_LimitDynamic();
   options.monotoneNoiseFct = settings.Get_MonotoneNoiseFct();

@@ -16,7 +16,7 @@ class CHistogramNoiseV2 {
   struct Options {
     // The options that the settings of a baseline stand for; what is unset has its default. The
     // morphological baseline is subtracted unless the heights of the maxima are used.
-    static Options From(const CHistogramNoiseParameter& settings);
+    static Options From(const CHistogramNoiseParameter& settings, const std::vector<double>& y);
 
     // The values of the maxima are their intensities, or their heights above the neighbouring
     // minima.

@@ -65,7 +65,7 @@ Values Blended(const std::vector<Triple>& triples) {
   for (std::size_t i = 1; i < triples.size(); ++i) {
     const auto [a, b, r] = triples[i];
     const double p = out.back(), w1 = std::pow(a - b, 4), w2 = std::pow(r - b, 4);
-    const double value = std::max(w1, w2) <= 1e-12 ? (r + p) / 2 : (r * w1 + p * w2) / (w1 + w2);
+    const double value = w1 + w2 == 0.0 ? (r + p) / 2 : (r * w1 + p * w2) / (w1 + w2);
     out.push_back(10 * p < value ? value / 2 : value);
   }
   return out;

@@ -1,8 +1,11 @@
 #include "qtx/filters/internal/CalculateHistogramNoiseV2.h"
 
 #include "qtx/noise/HistogramNoiseV2.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
+
+using namespace internal;
 
 void CCalculateHistogramNoiseV2::Filter(std::vector<double>* in, std::vector<double>* out,
                                         int& error) {
@@ -22,7 +25,7 @@ void CCalculateHistogramNoiseV2::Filter(std::vector<double>* in, std::vector<dou
   m_parameter->Get_EndMass(endMass);
 
   CHistogramNoiseV2::Options options;
-  options.minimalNoise = 1.0;
+  options.minimalNoise = OneCount(*out);
   double averageNoise = 0.0;
   CFunction noise;
   CHistogramNoiseV2().CalculateNoise(*in, *out, startMass, endMass, options, averageNoise, noise);

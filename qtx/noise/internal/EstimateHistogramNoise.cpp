@@ -10,7 +10,7 @@ int EstimateHistogramNoise(const std::vector<double>& x, const std::vector<doubl
                            double startMass, double endMass,
                            const CHistogramNoiseParameter& settings, double& averageNoise,
                            CFunction& noiseFunction) {
-  const auto options = CHistogramNoiseV2::Options::From(settings);
+  const auto options = CHistogramNoiseV2::Options::From(settings, y);
   using Settings = CHistogramNoiseParameter;
   const bool isFirstGeneration = SettingOr(settings, &Settings::Get_UseOldHistogramNoise,
                                            Settings::kDefaultUseOldHistogramNoise);

@@ -53,7 +53,8 @@ TEST(EstimateHistogramNoise, ChoosesTheGeneration) {
   CFunction noise;
   CHistogramNoise().CalculateNoise(spectrum.x, spectrum.y, 100, 3000, false, 20, 0, v1, noise);
   CHistogramNoiseV2().CalculateNoise(spectrum.x, spectrum.y, 100, 3000,
-                                     CHistogramNoiseV2::Options::From(settings), v2, noise);
+                                     CHistogramNoiseV2::Options::From(settings, spectrum.y), v2,
+                                     noise);
   CHistogramNoiseV3().CalculateNoise(spectrum.x, spectrum.y, 100, 3000, 20, 0, {}, 1.1, 10, v3,
                                      noise);
   EXPECT_EQ(AverageNoise(spectrum, settings), v2);

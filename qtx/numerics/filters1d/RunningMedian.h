@@ -41,7 +41,8 @@ class CRunningMedian<double> {
   // With it, `out` has a value for each point, that of the window around the point; the points near
   // the ends take the value of the first or the last window.
   //
-  // maskZeros leaves out the points between -0.5 and 0.5 and shortens the window by their share.
+  // maskZeros leaves out the points below half a count (OneCount.h), on either side of 0, and
+  // shortens the window by their share.
   // `out` then has a value for each point, the points left out take that of the point before them,
   // and it is empty when all points are left out.
   //

@@ -8,6 +8,7 @@
 #include "qtx/noise/HistogramNoise.h"
 #include "qtx/noise/internal/EstimateHistogramNoise.h"
 #include "qtx/numerics/functions/Spline.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -116,14 +117,13 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
 
 void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
   const auto estimateNoise = [&](SpectrumAxis& axis, double& noise, CFunction& noiseFunction) {
-    constexpr double kMinimalNoise = 1.0;
     using Settings = CConvexHullV2BaseLineParameter;
     const bool logScaling = SettingOr(m_parameter, &Settings::Get_LogScalingForNoise,
                                       Settings::kDefaultLogScalingForNoise);
     const unsigned int maxSegments = SettingOr(m_parameter, &Settings::Get_MaxSegmentsForNoise,
                                                Settings::kDefaultMaxSegmentsForNoise);
     return CHistogramNoise().CalculateNoise(axis.Masses(), *y, axis.StartMass(), axis.EndMass(),
-                                            logScaling, maxSegments, kMinimalNoise, noise,
+                                            logScaling, maxSegments, OneCount(*y), noise,
                                             noiseFunction);
   };
   error = FilterWithNoise(x, y, m_parameter, Generation::kSecond, estimateNoise, m_hull, m_result);

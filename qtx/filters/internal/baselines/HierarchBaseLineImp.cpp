@@ -11,6 +11,7 @@
 
 #include "qtx/filters/internal/SpectrumAxis.h"
 #include "qtx/filters/internal/baselines/SegmentCount.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -24,10 +25,12 @@ using LevelAndRoughness [[gnu::vector_size(16)]] = double;
 
 // Draws a smooth curve through a series of values, one step behind it. The series is mirrored at
 // both ends. The curve keeps its course where the values jump away from it, and follows them where
-// they return.
+// they return. Steps of less than a thousandth of a count are none.
 class Follower {
  public:
   using Value = LevelAndRoughness;
+
+  explicit Follower(double oneCount) : m_smallest(FourthPower(Value{} + 1e-3 * oneCount)[0]) {}
 
   // Takes the next value and hands the point of the curve before it to the sink.
   template <class Sink>
@@ -56,13 +59,12 @@ class Follower {
 
  private:
   void Follow(Value next) {
-    constexpr double kSmallest = 1e-12;
     const Value jumpNext = FourthPower(next - m_last);
     const Value keep = jumpNext / (m_jump + jumpNext);
     const Value between = keep * m_course + (1.0 - keep) * next;
-    const Value value = m_jump <= kSmallest                               ? m_course
-                        : ((m_jump > kSmallest) & (jumpNext > kSmallest)) ? between
-                                                                          : next;
+    const Value value = m_jump <= m_smallest                                ? m_course
+                        : ((m_jump > m_smallest) & (jumpNext > m_smallest)) ? between
+                                                                            : next;
     const auto isFar = Magnitude(value) > 10.0 * Magnitude(m_course);
     m_course = value;
     if ((isFar[0] | isFar[1]) != 0) m_course = isFar ? 0.5 * value : value;
@@ -74,6 +76,7 @@ class Follower {
     return std::bit_cast<Value>(std::bit_cast<Bits>(x) & std::numeric_limits<std::int64_t>::max());
   }
 
+  double m_smallest;
   Value m_before{}, m_last{};
   Value m_jump{};  // between the two
   Value m_course{};
@@ -88,7 +91,8 @@ std::optional<std::size_t> MiddleOf(std::size_t size) {
 // Half as many values as there are, at least five, on a smooth curve through them. They go to the
 // front of `half`, which may be where the values come from.
 template <class ValueAt>
-void HalveValues(std::size_t size, const ValueAt& valueAt, std::vector<LevelAndRoughness>& half) {
+void HalveValues(std::size_t size, const ValueAt& valueAt, double oneCount,
+                 std::vector<LevelAndRoughness>& half) {
   using Value = LevelAndRoughness;
   std::size_t count = 0;
   Value before{}, last{};
@@ -100,7 +104,7 @@ void HalveValues(std::size_t size, const ValueAt& valueAt, std::vector<LevelAndR
     last = next;
     ++count;
   };
-  Follower first, second;
+  Follower first(oneCount), second(oneCount);
   const auto follow = [&](Value value) { second.Add(value, smooth); };
   const std::size_t middle = MiddleOf(size).value_or(size);
   for (std::size_t i = 0; i < middle; ++i) first.Add(valueAt(i), follow);
@@ -142,7 +146,8 @@ struct Nodes {
 // Halves a series until it has about one point more than segments. One or two segments make two
 // points.
 template <class MassAt, class ValueAt>
-Nodes ReduceToNodes(std::size_t size, int segments, const MassAt& massAt, const ValueAt& valueAt) {
+Nodes ReduceToNodes(std::size_t size, int segments, const MassAt& massAt, const ValueAt& valueAt,
+                    double oneCount) {
   const std::size_t mostNodes = std::max(segments, 2) + 1;
   const bool isShort = size < static_cast<std::size_t>(std::max(segments, 0)) + 3;
   std::vector<std::size_t> sizes;
@@ -151,10 +156,10 @@ Nodes ReduceToNodes(std::size_t size, int segments, const MassAt& massAt, const 
     const std::size_t half = (size + 1) / 2;
     if (sizes.empty()) {
       values.resize(half);
-      HalveValues(size, valueAt, values);
+      HalveValues(size, valueAt, oneCount, values);
     } else {
       HalveValues(
-          size, [&](std::size_t i) { return values[i]; }, values);
+          size, [&](std::size_t i) { return values[i]; }, oneCount, values);
     }
     sizes.push_back(size);
     size = half;
@@ -276,7 +281,8 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
       [&](std::size_t i) { return calibrator.IndexToMass(first + static_cast<int>(i)); },
       [&](std::size_t i) {
         return LevelAndRoughness{range[i], roughness(i)};
-      });
+      },
+      OneCount(range));
   CFunction baseLine(CFunction::FM_LINEAR, nodes.masses, nodes.levels, error);
   CFunction noise(CFunction::FM_LINEAR, nodes.masses, nodes.roughness, error);
 

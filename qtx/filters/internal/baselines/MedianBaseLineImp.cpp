@@ -80,8 +80,8 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
 
   if (noiseModus == Settings::HISTOGRAM_NOISE) {
     error = CHistogramNoiseV2().CalculateNoise(axis.Masses(), *y, startMass, endMass,
-                                               CHistogramNoiseV2::Options::From(m_parameter), noise,
-                                               noiseFunction);
+                                               CHistogramNoiseV2::Options::From(m_parameter, *y),
+                                               noise, noiseFunction);
   }
   m_result.Set_BaseLineFunction(std::move(baseLine));
   m_result.Set_NoiseFunction(std::move(noiseFunction));

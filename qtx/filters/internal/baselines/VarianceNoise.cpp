@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -123,7 +124,7 @@ VarianceNoiseEstimator::Levels& VarianceNoiseEstimator::Estimate(
   double scale = 1.0;
   for (int round = 0; round < kMaxRounds; ++round) {
     const double change = Sweep(y, width, threshold, m_before, m_levels);
-    if (round == 0) scale = std::max(Mean(m_levels.baseLine), 1.0);
+    if (round == 0) scale = std::max(Mean(m_levels.baseLine), OneCount(y));
     if (change > changeBefore) return m_before;
     if (history != nullptr) {
       history->push_back(m_levels.baseLine);

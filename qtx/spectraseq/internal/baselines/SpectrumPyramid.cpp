@@ -22,16 +22,15 @@ double StartOfBlend(double a, double b) {
 QTX_VECTORIZED void ContinueBlend(const double* before, const double* centre, const double* after,
                                   const double* previous, double* __restrict out,
                                   std::size_t size) noexcept {
-  constexpr double kNoStep = 1e-12;
   constexpr double kSteepRise = 10.0;
   const auto fourthPower = [](double value) { return (value * value) * (value * value); };
   for (std::size_t k = 0; k < size; ++k) {
     const double next = after[k], last = previous[k];
     const double stepBefore = fourthPower(before[k] - centre[k]);
     const double stepAfter = fourthPower(next - centre[k]);
-    const double weighted = (next * stepBefore + last * stepAfter) / (stepBefore + stepAfter);
+    const double steps = stepBefore + stepAfter;
     const double blend =
-        ((stepBefore <= kNoStep) & (stepAfter <= kNoStep)) ? (next + last) / 2.0 : weighted;
+        steps == 0.0 ? (next + last) / 2.0 : (next * stepBefore + last * stepAfter) / steps;
     const double damped = kSteepRise * last < blend ? blend / 2.0 : blend;
     const double fallback = IsFinite(last) ? last : next;
     out[k] = IsFinite(damped) ? damped : fallback;
