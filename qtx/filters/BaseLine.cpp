@@ -13,9 +13,11 @@
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/noise/internal/CutOffNoise.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/functions/Spline.h"
 #include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -82,8 +84,6 @@ struct CBaseLine::SegmentedRange {
 namespace {
 
 constexpr double kPointsPerSegment = 20.0;
-// Intensities that count as none where the segments have equally many points.
-constexpr double kNothing = 1e-6;
 
 bool IsLevel(double medianLevel) { return medianLevel >= 0.0 && medianLevel <= 1.0; }
 
@@ -98,33 +98,6 @@ double Smallest(std::span<const double> values) {
   }
   for (const double value : values) smallest[0] = std::min(smallest[0], value);
   return *std::ranges::min_element(smallest);
-}
-
-// More than ten points, and more than a fifth of all, lie on the floor of the spectrum.
-bool IsCutOff(std::size_t size, std::ptrdiff_t pointsOnFloor) {
-  return pointsOnFloor > 10 && static_cast<std::ptrdiff_t>(size) / pointsOnFloor < 5;
-}
-
-// Plateaus count at both ends, and so do the first and the last value.
-bool IsTopOrEnd(std::span<const double> values, std::size_t i) {
-  if (i == 0 || i + 1 == values.size()) return true;
-  return (values[i - 1] < values[i] && values[i + 1] <= values[i]) ||
-         (values[i - 1] <= values[i] && values[i + 1] < values[i]);
-}
-
-bool IsPeakOrEnd(std::span<const double> values, std::size_t i) {
-  if (i == 0 || i + 1 == values.size()) return true;
-  return values[i - 1] < values[i] && values[i] > values[i + 1];
-}
-
-double NoiseAboveFloor(std::span<const double> values, double floor, std::vector<double>& scratch) {
-  std::vector<double> tops;
-  for (std::size_t i = 0; i < values.size(); ++i) {
-    if (IsTopOrEnd(values, i) && values[i] > 0.0) tops.push_back(values[i]);
-  }
-  const double mean = tops.empty() ? 1.0 : Mean(tops);
-  const double highest = Quantile(tops, 0.98, scratch);
-  return 3.0 * mean < highest ? 3.0 * (mean - floor) : highest - floor;
 }
 
 double SigmaOfDifferences(const std::vector<double>& residuals, int lag, double outlierFactor) {
@@ -226,9 +199,10 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
   std::vector<double> scratch;
   for (Segment& segment : range.segments) {
     const std::span<const double> values = segment.Of(y);
-    segment.isCutOff = IsCutOff(values.size(), std::ranges::count(values, floor));
+    segment.isCutOff = IsCutOff(values, floor);
     if (segment.isCutOff) {
-      segment.noise = NoiseAboveFloor(values, floor, scratch);
+      segment.level = floor;
+      segment.noise = NoiseOfCutOff(values, floor, scratch);
     } else {
       segment.level = Quantile(values, medianLevel, scratch);
     }
@@ -251,7 +225,7 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
                             segment.level - Smallest(values), segment.mass);
   }
   const double meanNoise = range.MeanNoise();
-  globalNoise = meanNoise > 0.0 ? meanNoise : 1.0;
+  globalNoise = meanNoise > 0.0 ? meanNoise : OneCount(y);
 
   status = range.MakeBaseLine(baseLine);
   if (status != CQTXError::QTX_OK || noiseMode == CMedianBaseLineParameter::HISTOGRAM_NOISE) {
@@ -262,28 +236,18 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
 
 void CBaseLine::Measure(const std::vector<double>& y, double floor, int noiseMode,
                         double medianLevel, double mass, Segment& segment) const {
-  const std::span<const double> intensities = segment.Of(y);
-  const auto isOnFloor = [=](double value) { return std::abs(value) <= floor + kNothing; };
-  segment.isCutOff = IsCutOff(intensities.size(), std::ranges::count_if(intensities, isOnFloor));
-
-  std::vector<double> peaks, scratch;
-  for (std::size_t i = 0; segment.isCutOff && i < intensities.size(); ++i) {
-    const double height = std::abs(intensities[i]);
-    if (IsPeakOrEnd(intensities, i) && height > kNothing) peaks.push_back(height);
-  }
-  const std::span<const double> values = segment.isCutOff ? peaks : intensities;
-  segment.level = Quantile(values, medianLevel, scratch);
-  double deviation = MeanAbsoluteDeviation(values, segment.level);
-
-  std::vector<double> residuals(intensities.begin(), intensities.end());
-  for (double& residual : residuals) residual -= segment.level;
-  if (segment.isCutOff && noiseMode != CMedianBaseLineParameter::LAGGED_DIFFERENCES_BY_DENSITY) {
-    noiseMode = CMedianBaseLineParameter::MEAN_DEVIATION;
-    deviation = segment.level - floor;
+  const std::span<const double> values = segment.Of(y);
+  std::vector<double> scratch;
+  if (IsCutOff(values, floor)) {
     segment.level = floor;
+    segment.noise = NoiseOfCutOff(values, floor, scratch);
+    return;
   }
-  segment.noise =
-      NoiseOf(noiseMode, residuals, deviation, segment.level - Smallest(intensities), mass);
+  segment.level = Quantile(values, medianLevel, scratch);
+  std::vector<double> residuals(values.begin(), values.end());
+  for (double& residual : residuals) residual -= segment.level;
+  segment.noise = NoiseOf(noiseMode, residuals, MeanAbsoluteDeviation(values, segment.level),
+                          segment.level - Smallest(values), mass);
 }
 
 int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, CFunction& noise,

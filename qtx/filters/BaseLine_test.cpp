@@ -114,22 +114,21 @@ TEST(BaseLine, GivesEverySegmentAPoint) {
   EXPECT_NEAR(baseLine(1.0, 1), 1.0, 1e-9);
 }
 
-TEST(BaseLine, KeepsToZeroWhereTheBaseLineIsCutOff) {
+TEST(BaseLine, KeepsToTheFloorWhereTheBaseLineIsCutOff) {
   const CCalibrator calibrator = Linear(0.0, 1.0);
   std::vector<double> x, y(200);
   calibrator.IndexToMass(0, 199, x);
   for (int i = 0; i <= 100; i += 10) y[i] = i % 20 == 0 ? 4.0 : 6.0;
   for (int i = 101; i < 200; ++i) y[i] = i % 2 == 0 ? 49.0 : 51.0;
+  for (double& value : y) value += 128.0;  // the offset of a digitizer
   CFunction baseLine, noise;
   double globalNoise;
   EXPECT_EQ(CBaseLine(&calibrator)
                 .CalcBaseLineBySegmentWidth(x, y, baseLine, noise, kHistogram, 100.0, 0, 199,
                                             globalNoise, 0.5),
             1);
-  EXPECT_EQ(baseLine(0.0, 1), 0.0);
-  EXPECT_NEAR(baseLine(199.0, 1), 50.0, 2.0);
-  // The highest tops count as noise, here 6, which the other segment halves.
-  EXPECT_EQ(globalNoise, 3.0);
+  EXPECT_EQ(baseLine(0.0, 1), 128.0);
+  EXPECT_NEAR(baseLine(199.0, 1), 178.0, 2.0);
   EXPECT_EQ(noise(50.0, 1), 0.0);  // another estimator gives it
 }
 

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+namespace ZELM::QTX::internal {
+
+// Many exported spectra have all intensities below some height replaced by one value, their floor.
+// The noise of such a stretch cannot be seen any more, only what of it rises above that height.
+
+// Whether a stretch is of that kind: more than ten points, and more than a fifth of all, lie on the
+// floor of the spectrum.
+bool IsCutOff(std::span<const double> values, double floor);
+
+// Three standard deviations of the noise that was there. The scratch vector is working memory.
+double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<double>& scratch);
+
+}  // namespace ZELM::QTX::internal

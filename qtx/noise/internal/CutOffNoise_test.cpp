@@ -1,0 +1,52 @@
+#include "qtx/noise/internal/CutOffNoise.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+// Normal noise around 0 with peaks over it, where everything below a height became the floor.
+std::vector<double> CutOff(double height, double floor, double peakHeight) {
+  constexpr double kSigma = 10.0;
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, kSigma);
+  std::vector<double> values;
+  for (int i = 0; i < 5000; ++i) {
+    const double distance = i % 100 - 50.0;
+    const double peak = peakHeight * (1 + i / 100 % 7) * std::exp(-distance * distance / 18.0);
+    const double value = peak + noise(random);
+    values.push_back(floor + (value < height * kSigma ? 0.0 : value));
+  }
+  return values;
+}
+
+TEST(CutOffNoise, IsThatOfTheWholeSpectrum) {
+  for (const double height : {0.0, 2.0, 3.0}) {
+    for (const double peakHeight : {0.0, 100.0, 10000.0}) {
+      for (const double floor : {0.0, 128.0}) {
+        const std::vector<double> values = CutOff(height, floor, peakHeight);
+        std::vector<double> scratch;
+        EXPECT_TRUE(IsCutOff(values, floor));
+        const double noise = NoiseOfCutOff(values, floor, scratch);
+        EXPECT_GT(noise, 18.0) << height << " " << peakHeight;
+        EXPECT_LT(noise, 36.0) << height << " " << peakHeight;
+      }
+    }
+  }
+}
+
+TEST(CutOffNoise, IsNoneOnTheBareFloor) {
+  std::vector<double> scratch;
+  EXPECT_EQ(NoiseOfCutOff(std::vector<double>(100, 5.0), 5.0, scratch), 0.0);
+  EXPECT_FALSE(IsCutOff(std::vector<double>(10, 5.0), 5.0));
+  EXPECT_FALSE(IsCutOff(CutOff(3.0, 0.0, 0.0), -1.0));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
