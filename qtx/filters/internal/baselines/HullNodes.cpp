@@ -214,13 +214,14 @@ class HullNodeSearch {
   // An arch over two points rises by this much times the product of the distances from both.
   double Curvature(int start, int end) const {
     constexpr double kScale = 4000.0;
-    constexpr double kOfZeros = 1e5;
-    const double height = (m_signal[start] + m_signal[end]) / kScale;
-    return (height == 0.0 && m_rules.longestSegment ? kOfZeros : height) / (2 * m_rules.archWidth);
+    return (m_signal[start] + m_signal[end]) / kScale / (2 * m_rules.archWidth);
   }
 
   // The point that divides a segment, if one does.
   std::optional<int> FindNode(int start, int end) const {
+    if (m_rules.longestSegment && m_signal[start] == 0.0 && m_signal[end] == 0.0) {
+      return FindNodeBetweenZeros(start, end);
+    }
     const Arch arch = {start, end, m_signal[start],
                        (m_signal[end] - m_signal[start]) / (end - start), Curvature(start, end)};
     Node node = FindDeepest(arch);
@@ -236,6 +237,13 @@ class HullNodeSearch {
       }
     }
     return node.depth >= 0.0 || isLong ? std::optional(node.place) : std::nullopt;
+  }
+
+  // Where the noise was cut to zero, all that is not zero belongs to peaks. An arch without a
+  // height to speak of lets the zeros in alone, first the one next to the middle.
+  std::optional<int> FindNodeBetweenZeros(int start, int end) const {
+    const Node node = FindDeepest({start, end, 0.0, 0.0, std::numeric_limits<double>::min()});
+    return node.depth >= 0.0 ? std::optional(node.place) : std::nullopt;
   }
 
   double DepthBelow(const Arch& arch, int place) const {

@@ -48,7 +48,7 @@ class BruteForce {
 
   double Depth(int a, int b, double middle, int k) const {
     double scale = (p[a] + p[b]) / 4000.0;
-    if (scale == 0.0 && m_longestSegment >= 0) scale = 100000.0;
+    if (scale == 0.0 && m_longestSegment >= 0) scale = 1e-100;
     const auto parabola = [&](double at) {
       return scale * (at - middle) * (at - middle) / (2.0 * m_archWidth);
     };
@@ -65,7 +65,10 @@ class BruteForce {
     for (int k = a + 1; k < b; ++k) {
       if (Depth(a, b, middle, k) > depth) depth = Depth(a, b, middle, best = k);
     }
-    if (m_longestSegment >= 0 && best == a + 1) {
+    const bool isBetweenZeros = m_longestSegment >= 0 && p[a] == 0.0 && p[b] == 0.0;
+    if (isBetweenZeros) {
+      if (depth < 0.0) return;
+    } else if (m_longestSegment >= 0 && best == a + 1) {
       double previous = depth;
       for (int k = best + 1; k < b; ++k) {
         const double here = Depth(a, b, middle, k);
