@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/filters/internal/SpectrumAxis.h"
@@ -22,7 +23,7 @@ int CheckRange(const SpectrumAxis& axis) {
   return axis.First() < axis.Last() ? CQTXError::QTX_OK : CQTXError::FILTER_INVALID_PARAMETER_VALUE;
 }
 
-void ClipNegative(std::vector<double>& signal) {
+void ClipNegative(std::span<double> signal) {
   for (double& value : signal) value = value < 0.0 ? 0.0 : value;
 }
 
@@ -56,11 +57,11 @@ void CConvexHullBaseLineImp::Filter(std::vector<double>* x, std::vector<double>*
                      secondDerivatives);
     spline.xy_splint(nodes.x, nodes.y, secondDerivatives, masses.data(), baseLine.data(),
                      static_cast<unsigned int>(masses.size()));
-    for (std::size_t i = 0; i < y->size(); ++i) {
+    for (int i = axis.First(); i <= axis.Last(); ++i) {
       if (std::isfinite(baseLine[i])) (*y)[i] -= baseLine[i];
     }
   }
-  ClipNegative(*y);
+  ClipNegative(std::span(*y).subspan(axis.First(), axis.Last() - axis.First() + 1));
 }
 
 namespace {

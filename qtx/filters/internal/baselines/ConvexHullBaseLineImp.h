@@ -17,8 +17,8 @@ namespace ZELM::QTX {
 // are too short to be smoothed, or all zero, stay as they are and have no baseline, which is no
 // error. Intensities that are not finite stay as they are and do not count.
 
-// The range of masses limits where nodes are searched; the baseline, a cubic spline, goes on beyond
-// it. Negative intensities become 0. The result holds nothing.
+// The baseline is a cubic spline. Negative intensities become 0, and those outside the range of
+// masses stay as they are. The result holds nothing.
 class CConvexHullBaseLineImp
     : public internal::FilterStrategy<CConvexHullBaseLineParameter, CBaseLineFilterImp> {
  public:

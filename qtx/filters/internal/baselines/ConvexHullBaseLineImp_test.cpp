@@ -133,13 +133,13 @@ TEST_F(ConvexHullBaseLine, WorksInTheRangeOfMasses) {
   EXPECT_LE(nodes.back(), 800.0);
   for (int i = 0; i < 1001; ++i) EXPECT_EQ(y[i] != spectrum.y[i], 200 <= i && i <= 700) << i;
 
-  // The first generation goes on with the baseline. A calibrator takes the place of the masses.
+  // A calibrator takes the place of the masses.
   CConvexHullBaseLineParameter first;
   first.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(100.0, 1.0)));
   first.Set_StartMass(300.0);
   y = spectrum.y;
   Run(kFirst, first, nullptr, y);
-  for (int i = 0; i < 1001; ++i) EXPECT_LT(y[i], 0.7 * spectrum.y[i]);
+  for (int i = 0; i < 1001; ++i) EXPECT_EQ(y[i] < 0.7 * spectrum.y[i], i >= 200) << i;
 
   first.Set_StartMass(2000.0);
   settings.Set_StartMass(900.0);
