@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/foundation/internal/AscendingAxis.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -15,6 +17,28 @@ CLinearCalibrationConstants StraightAxis(const std::vector<double>* x) {
   if (line.IsUsable()) return line;
   // One point, or masses that are all equal.
   return {std::isfinite(x->front()) ? x->front() : 0.0, 1.0};
+}
+
+// The masses of most instruments lie on a straight line or follow flight times.
+CCalibrator CalibratorOf(const std::vector<double>* x) {
+  CCalibrator line(StraightAxis(x));
+  if (x == nullptr || x->size() < 10) return line;
+  const int last = static_cast<int>(x->size()) - 1;
+  const auto meets = [x](const CCalibrator& calibrator, int i) {
+    return std::abs(calibrator.IndexToMass(i) - (*x)[i]) <= std::abs((*x)[i + 1] - (*x)[i]);
+  };
+  if (meets(line, last / 2)) return line;
+  CCalibrator flightTimes(CTOFCalibrationConstants(0.0, 1.0, 0.0, 1e12, 0.0));
+  const bool isFitted = flightTimes.Calibrate(std::vector<int>{0, last / 2, last},
+                                              {x->front(), (*x)[last / 2], x->back()});
+  return isFitted && meets(flightTimes, last / 4) ? flightTimes : line;
+}
+
+// The point nearest to a mass; beyond the ends it lies outside the spectrum.
+int PointAt(const std::vector<double>& x, double mass) {
+  if (mass < x.front()) return -1;
+  if (mass > x.back()) return static_cast<int>(x.size());
+  return static_cast<int>(NearestIndex(x, mass, Tie::kUpper));
 }
 
 }  // namespace
@@ -31,18 +55,22 @@ SpectrumAxis::SpectrumAxis(const CalibratedRange& settings, const std::vector<do
     : m_x(x), m_size(static_cast<int>(n)), m_first(0), m_last(m_size - 1) {
   CCalibrator* calibrator = nullptr;
   m_calibrator =
-      settings.Get_Calibrator(calibrator) ? calibrator : &m_ownCalibrator.emplace(StraightAxis(x));
+      settings.Get_Calibrator(calibrator) ? calibrator : &m_ownCalibrator.emplace(CalibratorOf(x));
 
   const bool hasMasses = x != nullptr && x->size() == n;
   m_startMass = hasMasses ? x->front() : m_calibrator->IndexToMass(0);
   m_endMass = hasMasses ? x->back() : m_calibrator->IndexToMass(m_size - 1);
+  const auto pointAt = [&, isTable = hasMasses && !IsCalibrated() &&
+                                     std::ranges::is_sorted(*x)](double mass) {
+    return isTable ? PointAt(*x, mass) : m_calibrator->MassToIndex(mass);
+  };
   if (settings.Get_StartMass(m_startMass)) {
-    m_first = std::max(m_calibrator->MassToIndex(m_startMass), 0);
+    m_first = std::max(pointAt(m_startMass), 0);
   }
   // An infinite end is an open one; calibrations have no index for it.
   if (double endMass; settings.Get_EndMass(endMass) && std::isfinite(endMass)) {
     m_endMass = endMass;
-    m_last = std::min(m_calibrator->MassToIndex(m_endMass), m_size - 1);
+    m_last = std::min(pointAt(m_endMass), m_size - 1);
   }
 }
 

@@ -24,8 +24,9 @@ int CheckSpectrum(const std::vector<double>* x, const std::vector<double>* y,
 class SpectrumAxis {
  public:
   // Calibrator and range are those of the settings. Without a calibrator one is made from the
-  // masses x of the n > 0 points: straight from the first to the last. Without masses the indices
-  // take their place. Settings and masses must outlive this object.
+  // masses x of the n > 0 points, even in mass or in flight time, and the range is looked up in the
+  // masses themselves. Without masses the indices take their place. Settings and masses must
+  // outlive this object.
   SpectrumAxis(const CalibratedRange& settings, const std::vector<double>* x, std::size_t n);
   SpectrumAxis(const SpectrumAxis&) = delete;
   SpectrumAxis& operator=(const SpectrumAxis&) = delete;

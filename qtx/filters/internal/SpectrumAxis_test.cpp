@@ -34,6 +34,24 @@ TEST(SpectrumAxis, FollowsTheMassesWhenThereIsNoCalibrator) {
   EXPECT_EQ(point.Calibrator().IndexToMass(0), 100.0);
 }
 
+TEST(SpectrumAxis, FindsTheRangeInTheMassesOfAnyInstrument) {
+  std::vector<double> flightTimes, others;
+  for (int i = 0; i < 20000; ++i) {
+    flightTimes.push_back(std::pow(25.0 + 2e-3 * i, 2));
+    others.push_back(500.0 * std::exp(1e-4 * i) + i % 2 * 1e-3);
+  }
+  CalibratedRange settings;
+  settings.Set_StartMass(1000.0);
+  settings.Set_EndMass(2000.0);
+  for (const auto& masses : {flightTimes, others}) {
+    const SpectrumAxis axis(settings, &masses, masses.size());
+    EXPECT_NEAR(masses[axis.First()], 1000.0, 0.1);
+    EXPECT_NEAR(masses[axis.Last()], 2000.0, 0.2);
+  }
+  const SpectrumAxis axis(settings, &flightTimes, flightTimes.size());
+  EXPECT_NEAR(axis.Calibrator().IndexToMass(5000), flightTimes[5000], 1e-6);
+}
+
 TEST(SpectrumAxis, KeepsTheRangeWithinTheSpectrum) {
   const struct {
     double start, end;
