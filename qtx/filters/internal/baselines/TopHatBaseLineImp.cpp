@@ -43,13 +43,13 @@ int WidthBeside(int before, int width) {
   return width < (before - 1) / 2 ? smallest | 1 : width;
 }
 
-// With `clips` an intensity that falls below 0 becomes 0, and the baseline rises by what it lacks.
+// With `clips` an intensity that falls below 0 becomes 0, and the baseline falls to it.
 QTX_VECTORIZED void TakeOff(double* __restrict baseLine, double* __restrict y, int count,
                             bool clips) {
   const double floor = clips ? 0.0 : -std::numeric_limits<double>::infinity();
   for (int i = 0; i < count; ++i) {
     const double height = y[i] - baseLine[i];
-    baseLine[i] -= height < floor ? height : 0.0;
+    baseLine[i] += height < floor ? height : 0.0;
     y[i] = height < floor ? 0.0 : height;
   }
 }
@@ -98,9 +98,16 @@ int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>&
       SettingOr(m_parameter, &CTopHatBaseLineParameter::Get_UseOldHistogramNoise,
                 CTopHatBaseLineParameter::kDefaultUseOldHistogramNoise);
   if (m_parameter.Get_UseVarianceNoise() && !useOldHistogramNoise) {
-    const std::vector<double>& levels = m_estimator.Estimate(y, axis.Calibrator(), 0.0).noise;
-    m_result.Set_NoiseLevels(axis.CalibratedMasses(), levels);
+    // The rest of the spectrum still has its baseline. It gets the noise at the ends of the range.
+    const auto first = y.begin() + axis.First(), end = y.begin() + axis.Last() + 1;
+    m_range.assign(first, end);
+    std::vector<double>& levels =
+        m_estimator.Estimate(m_range, CountPointsAroundMiddle(axis.Calibrator(), y.size()), 0.0)
+            .noise;
     m_result.Set_Noise(Mean(levels));
+    levels.insert(levels.begin(), first - y.begin(), levels.front());
+    levels.resize(y.size(), levels.back());
+    m_result.Set_NoiseLevels(axis.CalibratedMasses(), levels);
     return CQTXError::QTX_OK;
   }
   double noise = 0.0;

@@ -36,6 +36,7 @@ class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLine
   // Memory that is kept between calls.
   std::vector<double> m_baseLine;
   std::vector<double> m_work;
+  std::vector<double> m_range;
   VarianceNoiseEstimator m_estimator;
 };
 

@@ -16,12 +16,14 @@ namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-using Levels = VarianceNoiseEstimator::Levels;
+using Step = VarianceNoiseEstimator::Step;
 
 // The sum of what the last steps brought into a sliding window. A step may bring nothing.
 class WindowSum {
  public:
-  explicit WindowSum(std::size_t width) : m_steps(width) {}
+  WindowSum(std::size_t width, std::vector<Step>& memory) : m_steps(memory) {
+    m_steps.assign(width, {});
+  }
 
   void Slide(bool counts, double value) {
     Step& oldest = m_steps[m_oldest];
@@ -39,35 +41,39 @@ class WindowSum {
   double Variance() const { return std::max(m_sum, 0.0) / std::max(m_count - 1.0, 1.0); }
 
  private:
-  struct Step {
-    double value = 0.0;
-    double count = 0.0;
-  };
-  std::vector<Step> m_steps;
+  std::vector<Step>& m_steps;
   std::size_t m_oldest = 0;
   double m_sum = 0.0;
   double m_count = 0.0;
 };
 
-double LargestFinite(std::span<const double> values) {
+std::pair<double, double> FiniteLimits(std::span<const double> values) {
+  double smallest = std::numeric_limits<double>::max();
   double largest = std::numeric_limits<double>::lowest();
   for (const double value : values) {
     if (value > largest && value < kInfinity) largest = value;
+    if (value < smallest && value > -kInfinity) smallest = value;
   }
-  return largest;
+  return {smallest, largest};
 }
+
+constexpr double kTwoOfThreeSigma = 2.0 / 3.0;
+
+}  // namespace
 
 // One sweep of two windows over the spectrum, with the levels of the round before as the measure of
 // what belongs to the baseline. In step i the point i may enter the window of intensities, which
 // gives the baseline of the point i - width / 2. The residual there may enter the window of
 // squares, which gives the noise of the point i - width. Returns the mean distance between the two
 // baselines.
-double Sweep(std::span<const double> y, std::int64_t width, double threshold, const Levels& before,
-             Levels& levels) {
-  constexpr double kTwoOfThreeSigma = 2.0 / 3.0;
+double VarianceNoiseEstimator::Sweep(std::span<const double> y, std::int64_t width,
+                                     double threshold) {
+  const Levels& before = m_before;
+  Levels& levels = m_levels;
   const std::int64_t size = std::ssize(y);
   // Nothing ever leaves a window without a width.
-  WindowSum intensities(width > 0 ? width : size), squares(width > 0 ? width : size);
+  WindowSum intensities(width > 0 ? width : size, m_intensities);
+  WindowSum squares(width > 0 ? width : size, m_squares);
   double variance = 0.0;
   double change = 0.0;
   for (std::int64_t i = 0; i < size + width; ++i) {
@@ -94,9 +100,12 @@ double Sweep(std::span<const double> y, std::int64_t width, double threshold, co
   return change / static_cast<double>(size);
 }
 
-}  // namespace
-
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n) {
+  const int type = calibrator.GetStrategyID();
+  if (type == CCalibrationConstants::ICR ||
+      type == CCalibrationConstants::ICR_SPACE_CHARGE_CORRECTION) {
+    return calibrator.IndexToMass(static_cast<int>(n / 2));
+  }
   return 0.5 * (calibrator.IndexToMass(0) + calibrator.IndexToMass(static_cast<int>(n) - 1));
 }
 
@@ -108,22 +117,27 @@ std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass) {
 }
 
 VarianceNoiseEstimator::Levels& VarianceNoiseEstimator::Estimate(
-    const std::vector<double>& y, const CCalibrator& calibrator, double threshold,
+    const std::vector<double>& y, std::int64_t width, double threshold,
     std::vector<std::vector<double>>* history) {
   constexpr int kMaxRounds = 20;
   constexpr double kSettled = 0.06;  // of the mean baseline
 
   // From twice the spectrum on the width makes no difference.
-  const std::int64_t width =
-      std::min<std::int64_t>(CountPointsAroundMiddle(calibrator, y.size()), 2 * std::ssize(y));
-  m_before.baseLine.assign(y.size(), 0.0);
-  m_before.noise.assign(y.size(), LargestFinite(y));
+  width = std::min<std::int64_t>(width, 2 * std::ssize(y));
+  // The first round takes what is low beside the highest peak. Where hardly any point is low, as in
+  // a blank spectrum on a high level, heights count from the lowest point.
+  const auto [smallest, largest] = FiniteLimits(y);
+  const auto isLow = [limit = kTwoOfThreeSigma * largest](double value) { return value <= limit; };
+  const bool isOnLevel = smallest > 0.0 && 2 * std::ranges::count_if(y, isLow) < std::ssize(y);
+  const double level = isOnLevel ? smallest : 0.0;
+  m_before.baseLine.assign(y.size(), level);
+  m_before.noise.assign(y.size(), largest - level);
   m_levels.baseLine.resize(y.size());
   m_levels.noise.resize(y.size());
   double changeBefore = std::numeric_limits<double>::max();
   double scale = 1.0;
   for (int round = 0; round < kMaxRounds; ++round) {
-    const double change = Sweep(y, width, threshold, m_before, m_levels);
+    const double change = Sweep(y, width, threshold);
     if (round == 0) scale = std::max(Mean(m_levels.baseLine), OneCount(y));
     if (change > changeBefore) return m_before;
     if (history != nullptr) {
@@ -136,6 +150,12 @@ VarianceNoiseEstimator::Levels& VarianceNoiseEstimator::Estimate(
   }
   return m_levels;
 }
+
+}  // namespace ZELM::QTX::internal
+
+namespace ZELM::QTX {
+
+using namespace internal;
 
 std::vector<std::vector<double>> VarianceNoise(const std::vector<double>& y,
                                                const CCalibrator& calibrator, bool keepBaseline,
@@ -153,4 +173,4 @@ std::vector<std::vector<double>> VarianceNoise(const std::vector<double>& y,
   return result;
 }
 
-}  // namespace ZELM::QTX::internal
+}  // namespace ZELM::QTX

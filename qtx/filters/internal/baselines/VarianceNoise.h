@@ -3,27 +3,26 @@
 #include <cstddef>
 #include <cstdint>
 #include <limits>
+#include <span>
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/filters/VarianceNoise.h"
 
 namespace ZELM::QTX::internal {
 
-// Estimates baseline and noise at every point of a spectrum. The baseline is the mean of the
-// intensities in a window around the point, the noise three standard deviations of what lies around
-// it. Intensities that rise out of the noise are left out; what that means is settled by repeating
-// the estimate, at most 20 times, until the baseline hardly moves.
-//
-// Gives the noise alone or, with keepBaseline, the baseline and the noise. With keepHistory it
-// gives both of every round, one after the other. With positiveOnly the baseline is the mean of
-// intensities above the threshold. The calibrator decides how many points the window has. An empty
-// spectrum gives nothing.
-std::vector<std::vector<double>> VarianceNoise(const std::vector<double>& y,
-                                               const CCalibrator& calibrator, bool keepBaseline,
-                                               bool keepHistory, bool positiveOnly,
-                                               double threshold);
+// The number of points whose masses lie within a factor of 1.15 of a mass, or more than that above
+// mass 1000.
+std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass);
 
-// The same for filters that see many spectra: it keeps its memory.
+// The mass halfway between those of the first and the last of n points, and the points around it.
+// On a frequency axis, whose first masses may have no end, it is that of the point in the middle.
+double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n);
+inline std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n) {
+  return CountPointsAround(calibrator, MassInTheMiddle(calibrator, n));
+}
+
+// What VarianceNoise() does, for filters that see many spectra: it keeps its memory.
 class VarianceNoiseEstimator {
  public:
   static constexpr double kAnyIntensity = -std::numeric_limits<double>::infinity();
@@ -37,20 +36,24 @@ class VarianceNoiseEstimator {
   // belong to this object until the next spectrum; the caller may take them away. The history
   // receives those of every round.
   Levels& Estimate(const std::vector<double>& y, const CCalibrator& calibrator, double threshold,
+                   std::vector<std::vector<double>>* history = nullptr) {
+    return Estimate(y, CountPointsAroundMiddle(calibrator, y.size()), threshold, history);
+  }
+  // The same with a window of so many points.
+  Levels& Estimate(const std::vector<double>& y, std::int64_t width, double threshold,
                    std::vector<std::vector<double>>* history = nullptr);
 
+  // What one step brings into a sliding window.
+  struct Step {
+    double value = 0.0;
+    double count = 0.0;
+  };
+
  private:
+  double Sweep(std::span<const double> y, std::int64_t width, double threshold);
+
   Levels m_before, m_levels;
+  std::vector<Step> m_intensities, m_squares;
 };
-
-// The number of points whose masses lie within a factor of 1.15 of a mass, or more than that above
-// mass 1000.
-std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass);
-
-// The mass halfway between those of the first and the last of n points, and the points around it.
-double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n);
-inline std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n) {
-  return CountPointsAround(calibrator, MassInTheMiddle(calibrator, n));
-}
 
 }  // namespace ZELM::QTX::internal
