@@ -27,10 +27,9 @@ inline double CSldBaseLineImp::Run::Follow(double value) {
     upper.CountOutside(noiseUnit);
   } else {
     if (height >= -lower.width) {
-      const double deviation = value - origin;
       ++count;
-      sum += deviation;
-      sumOfSquares += deviation * deviation;
+      sum += height;
+      sumOfSquares += height * height;
       average += weight * height;
     } else {
       lower.CountOutside(noiseUnit);
@@ -130,7 +129,6 @@ void CSldBaseLineImp::Start(std::span<const double> firstValues) {
     m_run.noiseUnit = std::max(m_run.noiseUnit, minimalNoise);
   }
   m_run.upper.width = m_run.lower.width = m_run.noiseUnit;
-  m_run.origin = m_run.average;
 }
 
 void CSldBaseLineImp::SetAveragingWidth(double width) {

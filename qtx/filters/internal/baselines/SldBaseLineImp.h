@@ -63,8 +63,7 @@ class CSldBaseLineImp
     double noiseUnit = 0.0;  // the step of the bands and their least width
     Band upper, lower;
 
-    // Of the points within the bands, relative to where the average started.
-    double origin = 0.0;
+    // Of the points within the bands, their heights above the average.
     std::int64_t count = 0;
     double sum = 0.0;
     double sumOfSquares = 0.0;

@@ -52,8 +52,7 @@ TEST(SlidingBaseLine, FollowsTheLevelUnderPeaksOfAnyHeight) {
       for (std::size_t i = 10000; i < 10000 + 490; ++i) sum += y[i + 10];
       EXPECT_NEAR(sum / 490.0, 2.0, 2.0);  // the average lags behind
       EXPECT_NEAR(y[15005], peakHeight, 10.0);
-      EXPECT_GT(NoiseOf(filter), 6.0);
-      EXPECT_LT(NoiseOf(filter), 3.0 * 6.5);  // includes the rise of the level
+      EXPECT_NEAR(NoiseOf(filter), 6.0, 1.0);
     }
   }
 }
