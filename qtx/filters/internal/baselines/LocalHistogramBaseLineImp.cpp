@@ -79,17 +79,10 @@ class MostFrequentValue {
     constexpr std::size_t kFewValues = 5;
     if (size <= kFewValues) return range / static_cast<double>(size);
 
-    // The range of the twentieth part of the values that lies around the mean without the tallest.
-    const double count = static_cast<double>(size);
-    const auto withoutTallest = static_cast<std::size_t>(0.9 * count + 0.5);
-    Sorted(withoutTallest);
-    const auto end = m_values.begin() + static_cast<std::ptrdiff_t>(withoutTallest);
-    const double mean =
-        std::accumulate(m_values.begin(), end, 0.0) / static_cast<double>(withoutTallest);
-    const std::size_t half = std::max(kFewValues, static_cast<std::size_t>(0.05 * count + 0.5)) / 2;
-    const auto below = static_cast<std::size_t>(
-        std::ranges::count_if(m_values, [mean](double value) { return value <= mean; }));
-    const std::size_t middle = std::min(std::max(below, half), size - half - 1);
+    // The range of the twentieth part of the values that lies around the median.
+    const auto twentieth = static_cast<std::size_t>(0.05 * static_cast<double>(size) + 0.5);
+    const std::size_t half = std::max(kFewValues, twentieth) / 2;
+    const std::size_t middle = size / 2;
     const double spread = Sorted(middle + half) - Sorted(middle - half);
     return spread > 0.0 ? range / std::floor(range / spread + 0.5) : 0.0;
   }
