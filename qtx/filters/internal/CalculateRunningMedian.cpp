@@ -22,8 +22,9 @@ void CCalculateRunningMedian::Filter(std::vector<double>* /*in*/, std::vector<do
   if (settings == nullptr) settings = &defaults;
   using Settings = CRunningMedianParameter;
   const double quantile = SettingOr(*settings, &Settings::Get_Quantile, Settings::kDefaultQuantile);
-  const unsigned int width =
-      SettingOr(*settings, &Settings::Get_WindowWidth, Settings::kDefaultWindowWidth);
+  const auto width = static_cast<unsigned int>(std::min<std::size_t>(
+      out->size(),
+      SettingOr(*settings, &Settings::Get_WindowWidth, Settings::kDefaultWindowWidth)));
   const bool masksZeros =
       SettingOr(*settings, &Settings::Get_DataMasking, Settings::kDefaultDataMasking);
 

@@ -40,10 +40,13 @@ TEST(CalculateRunningMedian, ReadsTheSettingsOfItsCallerAtEveryRun) {
   EXPECT_EQ(error, CQTXError::QTX_OK);
 }
 
-TEST(CalculateRunningMedian, LeavesSignalsShorterThanTheWindowAlone) {
+TEST(CalculateRunningMedian, WindowIsNoLongerThanTheSignal) {
   CFilterBase filter(CFilterBase::RUNNING_MEDIAN);
   int error = CQTXError::QTX_OK;
-  for (std::vector<double> signal : {std::vector{4.0, 9.0, 5.0}, std::vector{0.0, 0.0}, {}}) {
+  std::vector<double> few{4.0, 9.0, 5.0};
+  filter.Filter(nullptr, &few, error);
+  EXPECT_THAT(few, ElementsAre(5.0, 5.0, 5.0));
+  for (std::vector<double> signal : {std::vector{0.0, 0.0}, {}}) {
     const std::vector<double> before = signal;
     filter.Filter(nullptr, &signal, error);
     EXPECT_EQ(signal, before);
