@@ -4,6 +4,7 @@
 #include <cmath>
 #include <complex>
 #include <cstdint>
+#include <functional>
 #include <numeric>
 
 #include "qtx/filters/internal/smoothing/Convolution.h"
@@ -34,7 +35,12 @@ int CGaussSmoothImp::Smooth(std::vector<double>& signal) {
   for (double& weight : weights) weight /= sum;
 
   Convolution mean(std::move(weights));
-  for (int cycle = 0; cycle < cycles; ++cycle) mean.Apply(signal);
+  std::vector<double> weightInside(signal.size(), 1.0);
+  mean.Apply(weightInside);
+  for (int cycle = 0; cycle < cycles; ++cycle) {
+    mean.Apply(signal);
+    std::ranges::transform(signal, weightInside, signal.begin(), std::divides());
+  }
   return CQTXError::QTX_OK;
 }
 
