@@ -89,13 +89,19 @@ struct Shrinkage {
 
   void ApplyToLevel(std::span<double> details, std::span<const double> noise) const {
     constexpr double kLocalShare = 0.2;
+    const auto ofSignal = [this](auto values) {
+      return values.first(
+          static_cast<std::size_t>(std::ceil(shareOfSignal * static_cast<double>(values.size()))));
+    };
+    const std::span<const double> noiseOfSignal = ofSignal(noise);
     const double threshold =
         local == Transform::LOCAL_NOISE_BLOCK_MEAN
-            ? std::accumulate(noise.begin(), noise.end(), 0.0) / (std::ssize(noise) + extraValues)
-            : ThresholdOfLevel(details, calc) * factor;
+            ? std::accumulate(noiseOfSignal.begin(), noiseOfSignal.end(), 0.0) /
+                  (std::ssize(noiseOfSignal) + extraValues)
+            : ThresholdOfLevel(ofSignal(details), calc) * factor;
     double middle = 0.0, reach = 0.0;
     if (local != Transform::LOCAL_NOISE_BLOCK_MEAN && !noise.empty()) {
-      const auto [lowest, highest] = std::ranges::minmax(noise);
+      const auto [lowest, highest] = std::ranges::minmax(noiseOfSignal);
       middle = (lowest + highest) * 0.5;
       reach = highest - middle;
     }
@@ -126,7 +132,8 @@ struct Shrinkage {
   Transform::THRESHOLDING_CALC calc;
   Transform::LOCAL_NOISE_ESTIMATION local;
   double factor;
-  int extraValues;  // in the divisor of the mean noise
+  int extraValues;             // in the divisor of the mean noise
+  double shareOfSignal = 1.0;  // at the front of every level; the rest comes from its extension
 };
 
 }  // namespace
@@ -156,6 +163,7 @@ Code Transform::DenoiseLevels(Signal& x, Signal& noise, int levels, THRESHOLDING
                               DATA_EXTENSION_MODE extension, double factor, int extraValues) const {
   const bool usesNoise = local != LOCAL_NOISE_NONE;
   if (usesNoise && x.size() != noise.size()) return WAVELIB_EXTNOISE_ARRAYSIZE;
+  const auto size = static_cast<double>(x.size());
   Coefficients ofSignal, ofNoise;
   Code status = usesNoise ? ExtendData(noise, extension) : WAVELIB_OK;
   if (status == WAVELIB_OK) status = Decompose(x, ofSignal, levels, extension);
@@ -166,7 +174,9 @@ Code Transform::DenoiseLevels(Signal& x, Signal& noise, int levels, THRESHOLDING
     BlockMeans(noise, levels, ofNoise);
   }
   if (status == WAVELIB_OK) {
-    status = Shrinkage{mode, calc, local, factor, extraValues}.Apply(ofSignal, ofNoise);
+    const double shareOfSignal = size / static_cast<double>(x.size());
+    status =
+        Shrinkage{mode, calc, local, factor, extraValues, shareOfSignal}.Apply(ofSignal, ofNoise);
   }
   return status == WAVELIB_OK ? DWTSynthesis(ofSignal, x) : status;
 }

@@ -4,6 +4,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
+#include <span>
+
+#include "qtx/foundation/internal/Numbers.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -70,6 +74,22 @@ TEST(WaveletTransform, NamesTheSettingThatItRefuses) {
   EXPECT_EQ(denoise(4, 2, 8, 3), WAVELIB_DENOISING_LOCALNOISEEST);
   EXPECT_EQ(denoise(4, 2, 8, 0), WAVELIB_DENOISING_TRESHOLDMODE);
   EXPECT_EQ(denoise(4, 1, 8, 0), WAVELIB_DENOISING_TRESHOLDCALC);
+}
+
+TEST(WaveletTransform, NoiseIsThatOfTheSignalWithoutItsExtension) {
+  // One point more than a power of two doubles the length.
+  for (const std::size_t size : {4096, 4097}) {
+    std::mt19937 random;
+    std::normal_distribution<double> normal(0.0, 10.0);
+    std::vector<double> x(size), none;
+    for (double& value : x) value = normal(random);
+    Transform().Denoise(x, none, 5, SOFT_THRESHOLDING, THRESHOLD_MAD, LOCAL_NOISE_NONE,
+                        CWavelet::EXTEND_ZEROS, 1.0);
+    EXPECT_LT(
+        std::sqrt(internal::SumOfSquares(std::span(x).first(size)) / static_cast<double>(size)),
+        3.0)
+        << size;
+  }
 }
 
 }  // namespace
