@@ -70,7 +70,10 @@ double ValueAtBend(const SortedValues& sorted) {
   const double bend = (rise + static_cast<double>(valley) * flatSlope -
                        static_cast<double>(steepest) * steepSlope) /
                       (flatSlope - steepSlope);
-  return flatValue + flatSlope * (bend - static_cast<double>(valley));
+  // One strong signal makes the tangent so steep that it meets the other one far away.
+  const double place = std::clamp(bend, static_cast<double>(std::min(valley, steepest)),
+                                  static_cast<double>(std::max(valley, steepest)));
+  return flatValue + flatSlope * (place - static_cast<double>(valley));
 }
 
 double NoiseLevel(const SortedValues& sorted, bool logScaling, double minimalNoise) {
