@@ -7,6 +7,10 @@ namespace ZELM::QTX {
 
 // What all filters can be told: the range of masses that they work on, and the calibrator of the
 // spectrum.
+//
+// The range counts for the median, hierarchical, convex hull, top hat and local histogram
+// baselines, the smoothing of chemical noise and the filter that gives the histogram noise. All
+// others work on the whole signal.
 class CBaseFilterParameter : public CParameter, public internal::CalibratedRange {
  public:
   using Family = CBaseFilterParameter;

@@ -132,7 +132,10 @@ class CMedianBaseLineParameter
                                      CParameter::MEDIAN_BASELINE_PARAMETER,
                                      CHistogramNoiseParameter> {
  public:
-  // How the noise is found.
+  // How the noise is found. That of the differences is three standard deviations and takes
+  // neighbouring points for independent: it is too small where the spectrum was smoothed. That of
+  // the mean deviations is two, and several times too large in crowded spectra, as peaks count;
+  // HISTOGRAM_NOISE holds there.
   enum ENUM_MEDIAN_BASELINE_NOISE_MODUS : int {
     LAGGED_DIFFERENCES = 0,
     LAGGED_DIFFERENCES_BY_DENSITY = 1,  // with lags that follow the density of the points
@@ -336,7 +339,8 @@ class CTopHatBaseLineParameter
   // Smoothes the spectrum by a running quartile first. TOP_HAT_BASELINE does so in any case.
   bool Set_Prefiltering(bool use) { return m_own.prefiltering.Set(use); }
   bool Get_Prefiltering(bool& use) const { return m_own.prefiltering.Get(use); }
-  // Takes the median of what is left off as well.
+  // Takes the median of what is left off as well. Magnitude spectra need it, such as those of ICR
+  // instruments, whose noise is nowhere near 0.
   bool Set_SubtractMedian(bool use) { return m_own.subtractMedian.Set(use); }
   bool Get_SubtractMedian(bool& use) const { return m_own.subtractMedian.Get(use); }
   // The least width of the opening, as a part of the mass. The value is given out even while unset.

@@ -37,6 +37,14 @@ class KeptFilter;
 class CFilterBase {
  public:
   // What the filter does. Any other number means SAVITSKY_GOLAY_SMOOTHING.
+  //
+  // Which baseline suits which spectrum: MEDIAN_BASELINE and HIERARCH_BASELINE follow level and
+  // gently sloping ones best. Steep ones, such as a matrix below mass 1000, need a convex hull or a
+  // top hat, and MEAN_BASELINE and LOCAL_HISTOGRAM_BASELINE fail there. SLIDING_BASELINE is for
+  // level traces. CONVEX_HULL_BASELINE measures its arches in data points, so that it becomes
+  // stiffer when the same spectrum has fewer of them. The top hats take most of a protein peak away
+  // unless their settings are for INSTRUMENT_LINEAR_TOF. HALVORN_HIST_BASELINE gives the noise
+  // alone and wants counts.
   enum E_FilterMode : int {
     SAVITSKY_GOLAY_SMOOTHING = 1,
     GAUSS_SMOOTHING = 2,

@@ -139,7 +139,8 @@ class CLaplaceParameter : public internal::ParameterKind<CLaplaceParameter, CSmo
 };
 
 // Moves intensity between every two neighbours: a part of the third difference of the four points
-// around them. The sum of the signal stays.
+// around them. The sum of the signal stays. By default the whole difference is moved, which makes
+// the noise nine times as large.
 class CLaplaceRoughParameter
     : public internal::ParameterKind<CLaplaceRoughParameter, CSmoothingParameter,
                                      CParameter::LAPLACE_ROUGH_PARAMETER> {
