@@ -49,19 +49,26 @@ Corrected TakeOff(CFilterBase::E_FilterMode mode, std::vector<double> x, std::ve
 TEST(BaseLines, AreTheSameInEveryUnitOfIntensity) {
   const ScratchFolder folder;  // the third hull writes a file
   SpectrumWithBaseLine spectrum(20000, 20.0, 5000.0);
-  for (double& value : spectrum.y) value = std::round(value);
-  for (const auto mode : kBaseLines) {
-    const Corrected expected = TakeOff(mode, spectrum.x, spectrum.y);
-    for (const double unit : {0x1p-17, 0x1p17}) {  // keep all digits
-      std::vector<double> y = spectrum.y;
-      for (double& value : y) value *= unit;
-      const Corrected corrected = TakeOff(mode, spectrum.x, y);
-      EXPECT_NEAR(corrected.noise / unit, expected.noise, 0.01 * expected.noise) << mode;
-      double change = 0.0;
-      for (std::size_t i = 0; i < y.size(); ++i) {
-        change = std::max(change, std::abs(corrected.y[i] / unit - expected.y[i]));
+  std::vector<double> cut = spectrum.y;
+  for (std::size_t i = 0; i < cut.size(); ++i) {
+    spectrum.y[i] = std::round(spectrum.y[i]);
+    const double height = cut[i] - spectrum.baseLine[i];
+    cut[i] = height < 60.0 ? 0.0 : std::round(height);
+  }
+  for (const std::vector<double>& counts : {spectrum.y, cut}) {
+    for (const auto mode : kBaseLines) {
+      const Corrected expected = TakeOff(mode, spectrum.x, counts);
+      for (const double unit : {0x1p-17, 0x1p17}) {  // keep all digits
+        std::vector<double> y = counts;
+        for (double& value : y) value *= unit;
+        const Corrected corrected = TakeOff(mode, spectrum.x, y);
+        EXPECT_NEAR(corrected.noise / unit, expected.noise, 0.01 * expected.noise + 1e-3) << mode;
+        double change = 0.0;
+        for (std::size_t i = 0; i < y.size(); ++i) {
+          change = std::max(change, std::abs(corrected.y[i] / unit - expected.y[i]));
+        }
+        EXPECT_LT(change, 1.0) << mode;
       }
-      EXPECT_LT(change, 1.0) << mode;
     }
   }
 }

@@ -43,4 +43,23 @@ double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<d
   return 3.0 * Quantile(tops, 0.25, scratch) / kDeviationsOfQuarter;
 }
 
+std::optional<NoiseCurve> FindCutOffNoise(std::span<const double> x, std::span<const double> y) {
+  if (y.empty()) return std::nullopt;
+  const double floor = std::ranges::min(y);
+  if (!IsCutOff(y, floor)) return std::nullopt;
+  constexpr std::size_t kPointsPerSegment = 1000, kMostSegments = 20;
+  const std::size_t count = std::clamp<std::size_t>(y.size() / kPointsPerSegment, 1, kMostSegments);
+  NoiseCurve noise;
+  std::vector<bool> isBare;
+  std::vector<double> scratch;
+  for (std::size_t k = 0; k < count; ++k) {
+    const std::size_t first = y.size() * k / count, end = y.size() * (k + 1) / count;
+    noise.positions.push_back(x[first + (end - first) / 2]);
+    noise.levels.push_back(NoiseOfCutOff(y.subspan(first, end - first), floor, scratch));
+    isBare.push_back(noise.levels.back() == 0.0);
+  }
+  noise.BridgeFailures(isBare);
+  return noise;
+}
+
 }  // namespace ZELM::QTX::internal

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
+
+#include "qtx/noise/internal/NoiseCurve.h"
 
 namespace ZELM::QTX::internal {
 
@@ -14,5 +17,8 @@ bool IsCutOff(std::span<const double> values, double floor);
 
 // Three standard deviations of the noise that was there. The scratch vector is working memory.
 double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<double>& scratch);
+
+// The same along the masses x of a whole spectrum; nothing for one that was not cut off.
+std::optional<NoiseCurve> FindCutOffNoise(std::span<const double> x, std::span<const double> y);
 
 }  // namespace ZELM::QTX::internal

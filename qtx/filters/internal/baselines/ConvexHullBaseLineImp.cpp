@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <span>
 
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/filters/internal/SpectrumAxis.h"
 #include "qtx/noise/HistogramNoise.h"
+#include "qtx/noise/internal/CutOffNoise.h"
 #include "qtx/noise/internal/EstimateHistogramNoise.h"
 #include "qtx/numerics/functions/Spline.h"
 #include "qtx/numerics/internal/OneCount.h"
@@ -103,12 +105,18 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
   error = CheckRange(axis);
   if (error != CQTXError::QTX_OK) return error;
   result.InvalidateResult();
+  const std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(axis.Masses(), *y);
   SubtractHull(axis.Masses(), *y, {axis.First(), axis.Last() - 1}, settings, generation, hull,
                result);
 
   double noise = 0.0;
   CFunction noiseFunction;
-  error = estimateNoise(axis, noise, noiseFunction);
+  if (cutOffNoise) {
+    noise = cutOffNoise->Average();
+    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noiseFunction);
+  } else {
+    error = estimateNoise(axis, noise, noiseFunction);
+  }
   result.Set_NoiseFunction(std::move(noiseFunction));
   result.Set_Noise(noise);
   return error;

@@ -4,10 +4,12 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/foundation/internal/Vectorized.h"
+#include "qtx/noise/internal/CutOffNoise.h"
 #include "qtx/noise/internal/EstimateHistogramNoise.h"
 #include "qtx/numerics/filters1d/Morphology.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"
@@ -78,6 +80,8 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
       SettingOr(m_parameter, &Settings::Get_SubtractMedian, Settings::kDefaultSubtractMedian);
   const bool skipNoise = SettingOr(m_parameter, &Settings::Get_NoNoiseCalculation,
                                    Settings::kDefaultNoNoiseCalculation);
+  const std::optional<NoiseCurve> cutOffNoise =
+      skipNoise ? std::nullopt : FindCutOffNoise(axis.Masses(), *y);
   const int count = axis.Last() - axis.First() + 1;
   TakeOff(&baseLine[axis.First()], &(*y)[axis.First()], count, positiveValuesOnly);
   if (subtractMedian) {
@@ -90,7 +94,14 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
     }
   }
   m_result.Set_BaseLineLevels(axis.Masses(), baseLine);
-  if (!skipNoise) error = EstimateNoise(axis, *y);
+  if (cutOffNoise) {
+    CFunction noiseFunction;
+    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noiseFunction);
+    m_result.Set_NoiseFunction(std::move(noiseFunction));
+    m_result.Set_Noise(cutOffNoise->Average());
+  } else if (!skipNoise) {
+    error = EstimateNoise(axis, *y);
+  }
 }
 
 int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y) {
