@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <random>
 
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/filters/BaseLineResult.h"
@@ -69,6 +71,96 @@ TEST(BaseLines, AreTheSameInEveryUnitOfIntensity) {
         }
         EXPECT_LT(change, 1.0) << mode;
       }
+    }
+  }
+}
+
+// What a laboratory records: peaks of one width over a baseline that falls with the mass, and
+// normal noise.
+struct Kind {
+  const char* name;
+  double firstMass, lastMass;
+  double level, hump;        // of the baseline: everywhere, and in addition at the first mass
+  double spacing, width;     // of the peaks, in mass; no spacing means none
+  double cutAt = -INFINITY;  // in standard deviations above the baseline; all below is 0
+  double unit = 1.0;
+};
+constexpr Kind kKinds[] = {{"peptides", 700, 3700, 200, 200, 50, 0.4},
+                           {"steep matrix", 700, 3700, 200, 25000, 50, 0.4},
+                           {"crowded", 700, 3700, 200, 200, 2, 0.4},
+                           {"blank", 700, 3700, 1000, 0, 0, 0},
+                           {"cut at three deviations", 700, 3700, 200, 200, 50, 0.4, 3},
+                           {"scaled to 1", 700, 3700, 200, 200, 50, 0.4, -INFINITY, 1e-4},
+                           {"proteins", 2000, 20000, 200, 200, 3000, 60}};
+
+struct Simulated {
+  static constexpr double kSigma = 10.0;
+  std::vector<double> x, y, baseLine;
+
+  explicit Simulated(const Kind& kind) {
+    constexpr int kPoints = 30000;
+    std::mt19937 random;
+    std::normal_distribution<double> noise(0.0, kSigma);
+    for (int i = 0; i < kPoints; ++i) {
+      const double mass = kind.firstMass + (kind.lastMass - kind.firstMass) * i / kPoints;
+      double level = kind.level + kind.hump * std::exp(3.0 - 3.0 * mass / kind.firstMass);
+      double height = noise(random);
+      if (kind.spacing > 0.0) {
+        const double distance = std::remainder(mass, kind.spacing) / kind.width;
+        height += 1e4 * std::exp(-4.0 * std::numbers::ln2 * distance * distance);
+      }
+      if (kind.cutAt > -INFINITY) level = 0.0;
+      x.push_back(mass);
+      baseLine.push_back(level * kind.unit);
+      y.push_back(height < kind.cutAt * kSigma ? 0.0 : (level + height) * kind.unit);
+    }
+  }
+};
+
+// In standard deviations of the noise, for each kind: how far the baseline may be off in the
+// median, and what it calls the noise. 0 stands where the method does not hold.
+struct Bounds {
+  CFilterBase::E_FilterMode mode;
+  double baseLine[std::size(kKinds)], noise[std::size(kKinds)];
+};
+constexpr Bounds kBounds[] = {
+    {CFilterBase::SLIDING_BASELINE, {2, 0, 0, 0.5, 0.1, 2, 1}, {}},
+    {CFilterBase::MEDIAN_BASELINE, {0.2, 0.3, 0, 0.2, 0.1, 0.2, 0.3}, {3, 3, 0, 3, 3, 3, 3}},
+    {CFilterBase::CONVEX_HULL_BASELINE, {1, 1, 0, 1, 0.1, 1, 1}, {}},
+    {CFilterBase::TANGENTIAL_BASELINE, {5, 5, 5, 5, 0.1, 5, 5}, {}},
+    {CFilterBase::HIERARCH_BASELINE, {0.2, 1.5, 1, 0.2, 0.1, 0.2, 0.2}, {3, 3, 0, 3, 0, 3, 3}},
+    {CFilterBase::CONVEX_HULL_V2_BASELINE,
+     {1, 1, 1, 1, 0.1, 1, 1},
+     {1.6, 1.6, 1.6, 1.6, 4, 1.6, 1.6}},
+    {CFilterBase::CONVEX_HULL_V3_BASELINE,
+     {1, 1, 1, 1, 0.1, 1, 1},
+     {2.4, 2.4, 0, 2.4, 4, 2.4, 2.4}},
+    {CFilterBase::LOCAL_HISTOGRAM_BASELINE,
+     {0.3, 0.5, 0.5, 0.3, 0.1, 0.3, 0.3},
+     {2.7, 0, 0, 2.7, 0, 2.7, 2.7}},
+    {CFilterBase::TOP_HAT_BASELINE, {1, 1.5, 1, 1, 0.1, 1, 1}, {2.4, 0, 0, 2.4, 4, 2.4, 2.4}},
+    {CFilterBase::MEAN_BASELINE, {0.2, 0, 0, 0.5, 0.1, 0.2, 0.2}, {3, 0, 0, 3, 0, 3, 3}},
+    {CFilterBase::TOP_HAT2_BASELINE, {1, 1.5, 1, 1, 0.1, 1, 1}, {2.4, 0, 0, 2.4, 4, 2.4, 2.4}},
+};
+
+TEST(BaseLines, HoldOnWhatALaboratoryRecords) {
+  const ScratchFolder folder;
+  for (std::size_t k = 0; k < std::size(kKinds); ++k) {
+    const Simulated spectrum(kKinds[k]);
+    const double sigma = Simulated::kSigma * kKinds[k].unit;
+    for (const Bounds& bounds : kBounds) {
+      SCOPED_TRACE(testing::Message() << kKinds[k].name << ", baseline " << bounds.mode);
+      const Corrected corrected = TakeOff(bounds.mode, spectrum.x, spectrum.y);
+      std::vector<double> errors;
+      for (std::size_t i = 0; i < spectrum.y.size(); ++i) {
+        errors.push_back(std::abs(spectrum.y[i] - corrected.y[i] - spectrum.baseLine[i]) / sigma);
+      }
+      const auto median = errors.begin() + std::ssize(errors) / 2;
+      std::ranges::nth_element(errors, median);
+      const double mostOff = bounds.baseLine[k], noise = bounds.noise[k];
+      EXPECT_TRUE(mostOff == 0.0 || *median < mostOff) << *median;
+      EXPECT_TRUE(noise == 0.0 || std::abs(corrected.noise / sigma - noise) < 0.3 * noise)
+          << corrected.noise / sigma;
     }
   }
 }

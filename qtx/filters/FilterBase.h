@@ -40,7 +40,8 @@ class CFilterBase {
   //
   // Which baseline suits which spectrum: MEDIAN_BASELINE and HIERARCH_BASELINE follow level and
   // gently sloping ones best. Steep ones, such as a matrix below mass 1000, need a convex hull or a
-  // top hat, and MEAN_BASELINE and LOCAL_HISTOGRAM_BASELINE fail there. SLIDING_BASELINE is for
+  // top hat; MEAN_BASELINE and LOCAL_HISTOGRAM_BASELINE fail there. Where peaks cover most of a
+  // spectrum, the median, the mean and the first convex hull lie too high. SLIDING_BASELINE is for
   // level traces. CONVEX_HULL_BASELINE measures its arches in data points, so that it becomes
   // stiffer when the same spectrum has fewer of them. The top hats take most of a protein peak away
   // unless their settings are for INSTRUMENT_LINEAR_TOF. HALVORN_HIST_BASELINE gives the noise

@@ -11,8 +11,8 @@ namespace ZELM::QTX {
 // they form a curve that is flat at first and then turns steeply upwards. The noise of each segment
 // of the spectrum is the intensity at the bend.
 //
-// This is the first of three generations. Where tall signals are rare it finds too little noise,
-// often none at all; CHistogramNoiseV2 is the one for general use.
+// This is the first of three generations. It finds about one and a half standard deviations, less
+// than the others; CHistogramNoiseV2 is the one for general use.
 class CHistogramNoise {
  public:
   virtual ~CHistogramNoise() = default;
