@@ -92,9 +92,13 @@ QTX_VECTORIZED void AddRootsOfPairs(const double* points, std::int64_t count, st
   }
 }
 
-// Multiplies the values from first up to but without end by half the mean root of the pairs within
-// their reach. No root serves two points, so the cost is points times reach. A block of points
-// takes the roots that all of them need side by side.
+// A value with the reach w is multiplied by the sum of sqrt(in[i + k] + in[i - k]) over the
+// distances k = 0 ... w - 1, divided by 2 w. In the middle of a peak both values of every pair are
+// high.
+//
+// No root serves two points, so the cost is points times reach. The points of a block add up the
+// distances that are within the reach of all of them side by side, then each point the rest of its
+// own.
 QTX_VECTORIZED void MultiplyByRootsOfPairs(const double* in, const int* reaches, std::int64_t first,
                                            std::int64_t end, double* __restrict out) noexcept {
   constexpr std::int64_t kBlock = 128;
