@@ -24,8 +24,10 @@ bool IsCutOff(std::span<const double> values, double floor) {
 // What is left above the floor tells where it was cut. Either its values reach down to the floor,
 // as negative ones alone were cut off: then most tops are noise, and a quarter of them lies below
 // 0.7 standard deviations. Or a gap lies above the floor. Then the noise is gone, the tops are
-// peaks, and the gap itself is the answer, as a cut is made where the noise ends.
+// peaks, and the gap itself is the answer, as a cut is made where the noise ends. Noise has a top
+// every few points; with fewer of them there are peaks alone, and next to no noise.
 double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<double>& scratch) {
+  constexpr double kFewestTops = 0.04;  // of all points
   constexpr double kDeviationsOfQuarter = 0.7;
   std::vector<double> above, tops;
   for (std::size_t i = 0; i < values.size(); ++i) {
@@ -40,6 +42,7 @@ double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<d
   // One step of the instrument is no gap.
   const double gap = lowest - (next - lowest);
   if (gap > Quantile(above, 0.05, scratch) - lowest) return gap;
+  if (tops.size() < kFewestTops * static_cast<double>(values.size())) return lowest;
   return 3.0 * Quantile(tops, 0.25, scratch) / kDeviationsOfQuarter;
 }
 

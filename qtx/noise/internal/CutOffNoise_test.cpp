@@ -41,6 +41,13 @@ TEST(CutOffNoise, IsThatOfTheWholeSpectrum) {
   }
 }
 
+TEST(CutOffNoise, IsNoneUnderALonePeak) {
+  std::vector<double> values(1000), scratch;
+  for (int i = 0; i < 1000; ++i) values[i] = 1e4 * std::exp(-0.01 * (i - 500) * (i - 500));
+  for (double& value : values) value = value < 1e-3 ? 0.0 : value;
+  EXPECT_LT(NoiseOfCutOff(values, 0.0, scratch), 1.0);
+}
+
 TEST(CutOffNoise, IsNoneOnTheBareFloor) {
   std::vector<double> scratch;
   EXPECT_EQ(NoiseOfCutOff(std::vector<double>(100, 5.0), 5.0, scratch), 0.0);

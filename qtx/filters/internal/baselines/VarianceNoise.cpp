@@ -8,6 +8,7 @@
 #include <span>
 #include <utility>
 
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 
@@ -101,11 +102,7 @@ double VarianceNoiseEstimator::Sweep(std::span<const double> y, std::int64_t wid
 }
 
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n) {
-  const int type = calibrator.GetStrategyID();
-  if (type == CCalibrationConstants::ICR ||
-      type == CCalibrationConstants::ICR_SPACE_CHARGE_CORRECTION) {
-    return calibrator.IndexToMass(static_cast<int>(n / 2));
-  }
+  if (IsICR(calibrator.GetStrategyID())) return calibrator.IndexToMass(static_cast<int>(n / 2));
   return 0.5 * (calibrator.IndexToMass(0) + calibrator.IndexToMass(static_cast<int>(n) - 1));
 }
 
