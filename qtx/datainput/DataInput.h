@@ -88,7 +88,8 @@ int get_YXAsciiLinesChromatogram(const char* fileName, std::vector<double>* time
 
 // An NMR spectrum in JCAMP-DX, with four values on each data line; up to three last points stay 0.
 // Mind that the shifts, in ppm, run from the last point of the file to the first, and the
-// intensities the other way.
+// intensities the other way. With a "##DELTAX=" that is not negative the shifts do not rise; the
+// calibrator cannot look them up then, and its code is returned.
 int get_NMRJCampDX(const char* fileName, std::vector<double>* shifts,
                    std::vector<double>* intensities, CCalibrator** calibrator);
 

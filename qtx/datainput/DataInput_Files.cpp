@@ -287,9 +287,10 @@ int get_NMRJCampDX(const char* fileName, Column* shifts, Column* intensities,
   intensities->resize(count);
   shifts->resize(count);
   for (int i = 0; i < count; ++i) (*shifts)[i] = header.ShiftOf(count - 1 - i);
-  return HandOver(
-      CCalibrator(CLinearCalibrationConstants(shifts->front(), -header.deltaX / header.megahertz)),
-      calibrator);
+  const CCalibrator even(
+      CLinearCalibrationConstants(shifts->front(), -header.deltaX / header.megahertz));
+  HandOver(even, calibrator);
+  return even.GetCalibrationError();
 }
 
 }  // namespace ZELM::QTX

@@ -271,6 +271,10 @@ TEST_F(DataInput, ReadsExportedSpectra) {
   EXPECT_EQ((std::vector{x, y}), (std::vector<Values>{{5, 6, 7, 8, 9, 10}, {1, 2, -3, 4, 0, 0}}));
   ExpectMassesOfCalibrator();
   EXPECT_EQ(get_NMRJCampDX(File(kJCamp.substr(5)), &x, &y, &calibrator), 303);
+  std::string rising = kJCamp;
+  rising.replace(rising.find("-400"), 1, "+");
+  EXPECT_EQ(get_NMRJCampDX(File(rising), &x, &y, &calibrator), CQTXError::CALIBRATOR_DATAINVALID);
+  EXPECT_EQ(x.front(), 15);
 
   ASSERT_EQ(get_AsciiHalvornQuadr(File("100 1\n101.1 2\n102.4 3\n103.9 4\n"), &x, &y, &calibrator),
             1);
@@ -321,7 +325,7 @@ TEST_F(DataInput, AnswersDamagedFilesWithACodeAndLittleMemory) {
       const std::string head = text.substr(0, i), tail = text.substr(i);
       for (const std::string& damaged : {head, head + "99999999" + tail, head + "-" + tail}) {
         folder.Write(name, damaged);
-        ASSERT_THAT(read(), AnyOf(1, 303)) << damaged;
+        ASSERT_THAT(read(), AnyOf(1, 303, CQTXError::CALIBRATOR_DATAINVALID)) << damaged;
         ASSERT_LT(x.capacity() + y.capacity(), 100u) << damaged;
       }
     }

@@ -7,7 +7,9 @@
 namespace ZELM::QTX::UNSUPPORTED {
 
 // The time-of-flight constants of an acquisition. Point i was recorded at the time m_nDelay + i *
-// m_dDW, and an ion of mass m arrives at ML2 + sqrt(10^12 * m / ML1) + ML3 * m.
+// m_dDW, and an ion of mass m arrives at ML2 + sqrt(10^12 * m / ML1) + ML3 * m. The delay is a
+// whole number: the fraction of a "##$DELAY=" is dropped here and in the calibrators of
+// DataInput.h.
 struct CoTransRecTOF {
   int m_nTD = 0;
   double m_dDW = 0.0;
@@ -49,6 +51,9 @@ class CCoTransTOF : public CCoTrans {
 //   folder/fid                the raw points, as little-endian integers of 32 bits
 //   folder/pdata/1/procs      the parameters of the processing number 1
 //   folder/pdata/1/1r, 1i     the real and imaginary part of its points, in units of 2^NC_proc
+//
+// Points are taken for little-endian whatever "##$BYTORDA=" and "##$BYTORDP=" say. Without a
+// "##$NC_proc" the unit of processed points is 2^-1, which halves them.
 //
 // The readers of DataInput.h are the easier way to a spectrum and its calibrator.
 class CIoTOF {
