@@ -31,16 +31,19 @@ CQTXError::ERRORCODES CSpectraSeqAccess::Initialize(unsigned int loadFlags) {
 CQTXError::ERRORCODES CSpectraSeqAccess::LoadRun(unsigned int loadFlags) {
   if (m_reader == nullptr) return CQTXError::SPECTRASEQACCESS_LOADFAILED;
   if (const auto error = m_reader->Load_tValues(m_times); error != CQTXError::QTX_OK) return error;
+  if (m_times.empty()) return CQTXError::SPECTRASEQACCESS_TINDEXOUTOFRANGE;
   if (loadFlags != 0) {
     if (const auto error = m_reader->Load_Flags(m_constMassVector, m_constCalibrator, m_constType);
         error != CQTXError::QTX_OK)
       return error;
     m_constMassVector = m_constMassVector && m_constType;
   }
-  for (unsigned int i = 0;; ++i) {
-    const ERRORCODES error = m_cached.Fetch(i, [&] { return LoadAll(i); });
-    if (error == CQTXError::QTX_OK || i + 1 >= m_times.size()) return error;
+  ERRORCODES error = CQTXError::QTX_OK;
+  for (unsigned int i = 0; i < m_times.size(); ++i) {
+    error = m_cached.Fetch(i, [&] { return LoadAll(i); });
+    if (error == CQTXError::QTX_OK) break;
   }
+  return error;
 }
 
 CQTXError::ERRORCODES CSpectraSeqAccess::UpdateData(unsigned int i) const {

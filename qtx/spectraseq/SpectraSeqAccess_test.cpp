@@ -47,7 +47,9 @@ TEST(SpectraSeqAccess, IsInitializedOnce) {
   EXPECT_EQ(thrown.Get_ErrorCode(), 3016);
   EXPECT_EQ(CSpectraSeqAccess().Initialize(0), 3011);
   run.spectra.clear();
-  EXPECT_EQ(CSpectraSeqAccess(&run, nullptr).Initialize(0), 3012);
+  run.loads = 0;
+  EXPECT_EQ(CSpectraSeqAccess(&run, nullptr).Initialize(1), 3012);
+  EXPECT_EQ(run.loads, 0);
 }
 
 TEST(SpectraSeqAccess, WalksTracesOnACommonAxis) {
