@@ -178,7 +178,9 @@ CQTXError::ERRORCODES CYXNetCDFSSA::Load_Spectrum(
 }
 
 CQTXError::ERRORCODES CYXNetCDFSSA::LoadCalibrator(unsigned int i, CCalibrator& calibrator) const {
-  if (m_type == PROFILE_SPECTRUM && m_calibratorLines.empty()) {
+  const auto& variables = m_file->layout.variables;
+  const bool hasOwn = variables.contains("calibrators") || variables.contains("calib_count");
+  if (m_type == PROFILE_SPECTRUM && m_calibratorLines.empty() && hasOwn) {
     std::vector<int> length;
     std::string text;
     calibrator = CCalibrator();

@@ -72,7 +72,7 @@ TEST_F(AndiFile, UnpacksWholeNumbersByTheirScale) {
 
 TEST_F(AndiFile, TakesCalibratorsFromItselfOrFromAText) {
   WriteAndiFile("run.cdf", SmallRun());
-  EXPECT_EQ(spectrum.Load(Open(kProfiles), 0), 3011);
+  ExpectSmallRun(Open(kProfiles));
   WriteWithCalibrators();
   EXPECT_EQ(spectrum.Load(Open(kProfiles), 0), 1);
   EXPECT_EQ(spectrum.calibrator.IndexToMass(1), 200);
