@@ -44,4 +44,16 @@ CQTXError::ERRORCODES ICalibSSA::Load_Spectrum(unsigned int i, std::vector<doubl
   return error;
 }
 
+CQTXError::ERRORCODES ICalibSSA::Load_MSMSIndex(unsigned int i, int& index) const {
+  index = -1;
+  const auto* info = dynamic_cast<const IMSMSInfoSeqAccess*>(m_source);
+  return info != nullptr ? info->Load_MSMSIndex(i, index) : CQTXError::QTX_OK;
+}
+
+CQTXError::ERRORCODES ICalibSSA::Load_MZPrecursor(unsigned int i, double& mz) const {
+  mz = 0.0;
+  const auto* info = dynamic_cast<const IMSMSInfoSeqAccess*>(m_source);
+  return info != nullptr ? info->Load_MZPrecursor(i, mz) : CQTXError::QTX_OK;
+}
+
 }  // namespace ZELM::QTX

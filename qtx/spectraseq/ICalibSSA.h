@@ -9,9 +9,11 @@ namespace ZELM::QTX {
 
 // A view of a run in which some spectra have a new calibration. Such a spectrum is loaded with the
 // new calibrator and with the masses that this gives for the same raw positions; all others pass
-// through. The source must outlive the view and its copies. Without one, every load answers
+// through, and so does what the source tells of its fragment spectra; one that tells nothing has
+// none. Make the view when the run is complete: spectra that it gains later take no calibrator. The
+// source must outlive the view and its copies. Without one, every load answers
 // SPECTRASEQACCESS_LOADFAILED.
-class ICalibSSA final : public ISpectraSeqAccess {
+class ICalibSSA final : public IMSnSpectraSeqAccess {
  public:
   explicit ICalibSSA(const ISpectraSeqAccess* source);
 
@@ -24,6 +26,9 @@ class ICalibSSA final : public ISpectraSeqAccess {
   // When one of the two calibrators cannot convert, its code comes with the source's spectrum.
   ERRORCODES Load_Spectrum(unsigned int i, std::vector<double>& x, std::vector<double>& y,
                            CCalibrator& calibrator, E_TypeOfSpectrum& type) const override;
+
+  ERRORCODES Load_MSMSIndex(unsigned int i, int& index) const override;
+  ERRORCODES Load_MZPrecursor(unsigned int i, double& mz) const override;
 
  private:
   const ISpectraSeqAccess* m_source;

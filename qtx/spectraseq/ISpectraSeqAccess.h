@@ -41,7 +41,8 @@ class ISpectraSeqAccess {
   virtual ERRORCODES Get_NrSpectra(unsigned int& count) const;
 
   // The masses x and as many intensities y. A reader that knows no calibration may leave the
-  // calibrator as it is, so pass a new one.
+  // calibrator as it is, so pass a new one. The masses of a profile spectrum have to ascend for
+  // peak finders and filters; CSpectraSeqData and the spectrum operator put others in order.
   virtual ERRORCODES Load_Spectrum(unsigned int i, std::vector<double>& x,
                                    std::vector<double>& y) const;
   virtual ERRORCODES Load_Spectrum(unsigned int i, std::vector<double>& y) const;

@@ -164,6 +164,21 @@ TEST(Views, RecalibrateChosenSpectra) {
   EXPECT_EQ(spectrum.Load(view, 2), 1);
 }
 
+TEST(Views, PassOnWhichSpectraAreFragmentSpectra) {
+  const auto run = boost::make_shared<HostRun>(SmallRun());
+  CQTXError::ERRORCODES error;
+  const CMSnSSA told(run, boost::make_shared<std::vector<int>>(std::vector{-1, 0, -1}),
+                     boost::make_shared<Values>(Values{0, 500, 0}), error);
+  int index;
+  double mz;
+  EXPECT_EQ(ICalibSSA(&told).Load_MSMSIndex(1, index), 1);
+  EXPECT_EQ(ICalibSSA(&told).Load_MZPrecursor(1, mz), 1);
+  EXPECT_EQ(index, 0);
+  EXPECT_EQ(mz, 500);
+  EXPECT_EQ(ICalibSSA(run.get()).Load_MSMSIndex(1, index), 1);
+  EXPECT_EQ(index, -1);
+}
+
 TEST(RunLoop, EndsAtAStopOrTheFirstFailure) {
   HostRun run = SmallRun();
   WatchingHost host;

@@ -72,9 +72,10 @@ class CSequenceFilter {
     // Takes the drift out of time-of-flight line spectra, by ions that are in the MS1 spectra
     // throughout (CSpectraSeqLockMassParameter, CSequenceLockMassResult). The reader has to deliver
     // calibrators and to be an IMSMSInfoSeqAccess as well, which marks MS1 spectra by a negative
-    // index. For an ANDI-MS file, derive a class from that and CYXNetCDFSSA, and give it a file of
-    // calibrators. The writer is not used: an ICalibSSA with the calibrators of the result is the
-    // corrected run.
+    // index; other readers are refused with LOCKMASS_IREADACCESS_WRONG. A run of MS1 spectra alone,
+    // such as a CVectorSSA, goes through a CMSnSSA(run, nullptr, nullptr, error). For an ANDI-MS
+    // file, derive a class from that interface and CYXNetCDFSSA, and give it a file of calibrators.
+    // The writer is not used: an ICalibSSA with the calibrators of the result is the corrected run.
     //
     // The drift is smoothed by a running median. With several lock masses its width is the one that
     // leaves them the least scatter, which tends to be the least that is allowed: set a minimal
