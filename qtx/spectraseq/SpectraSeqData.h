@@ -16,13 +16,12 @@ class CTraceArraySSA;
 // A run of spectra on one common mass axis, which is what processing across the run needs. How the
 // axis is found depends on the type of the first spectrum:
 //
-// - Profile spectra that share their axis keep it.
-// - Other profile spectra are laid on an even axis whose step is the mass accuracy. Each point
-// takes
-//   the strongest intensity within one step.
-// - The lines of line spectra are gathered into clusters, whose centres are the axis. A line joins
-// a
-//   cluster that is nearer than the mass accuracy.
+// - A run of CONST_PROFILE_SPECTRUM keeps the axis that all its spectra share.
+// - PROFILE_SPECTRUM is laid on an even axis whose step is the mass accuracy, even if all spectra
+//   have the same masses. Each point takes the strongest intensity within half a step. Gaps of more
+//   than three points count as zeros that an export has left out.
+// - The lines of LINE_SPECTRUM are gathered into clusters, whose centres are the axis. A line joins
+//   a cluster that is nearer than the mass accuracy.
 //
 // The axis is built by the first getter that needs it, so set the mass accuracy before. Profile
 // spectra stay with their reader, which belongs to the caller and must outlive the store and its
@@ -85,8 +84,9 @@ class CSpectraSeqData {
   bool Set_IRequest(IRequest* request) const;
   bool Get_IRequest(IRequest** request) const;
 
-  // In units of mass, for the attached run; a negative one becomes 0. An even axis of more than a
-  // hundred million points is refused with QTX_ALLOC.
+  // In units of mass, for the attached run; a negative one becomes 0. An even axis is refused with
+  // QTX_ALLOC when the accuracy is 0, or so fine that the axis would have some millions of points
+  // and a hundred times as many as the run. One stray mass can have the same effect.
   ERRORCODES Set_MassAccuracy(double massAccuracy);
   ERRORCODES Set_iParameter(const ENUM_INTERPOLATION_MODE& mode, const double& massAccuracy);
   ERRORCODES Get_iParameter(ENUM_INTERPOLATION_MODE& mode, double& massAccuracy) const;

@@ -100,7 +100,8 @@ TEST(SpectraSeqData, LaysProfilesOnAnEvenAxisInAnyOrderAndAfterFailures) {
   HostRun run(kProfiles);
   for (int i = 0; i < 6; ++i) {
     auto& spectrum = run.spectra.emplace_back(HostRun::Spectrum{double(i), {}, {}});
-    for (double mass = 100 + 5 * uniform(random); mass < 120 + i; mass += 0.5 * uniform(random)) {
+    for (double mass = 100 + 5 * uniform(random); mass < 120 + i;
+         mass += 0.1 + 0.2 * uniform(random)) {
       spectrum.x.push_back(mass);
       spectrum.y.push_back(uniform(random));
     }
@@ -109,12 +110,13 @@ TEST(SpectraSeqData, LaysProfilesOnAnEvenAxisInAnyOrderAndAfterFailures) {
   const Values axis = AxisOf(data);
   const auto expected = [&](unsigned int i, double mass) {
     const auto& [time, x, y, calibrator] = run.spectra[i];
-    double strongest = -1, next = y.back();
-    for (int k = x.size() - 1; k >= 0; --k) {
-      if (std::abs(x[k] - mass) <= 0.22) strongest = std::max(strongest, y[k]);
-      if (x[k] > mass) next = y[k];
-    }
-    return strongest >= 0 ? strongest : next;
+    double strongest = -1;
+    for (std::size_t k = 0; k < x.size(); ++k)
+      if (std::abs(x[k] - mass) <= 0.11) strongest = std::max(strongest, y[k]);
+    if (strongest >= 0 || mass < x.front()) return strongest >= 0 ? strongest : y.front();
+    const std::size_t above = std::ranges::upper_bound(x, mass) - x.begin();
+    if (above == x.size()) return y.back();
+    return std::lerp(y[above - 1], y[above], (mass - x[above - 1]) / (x[above] - x[above - 1]));
   };
   Values y;
   for (int request = 0; request < 100; ++request) {
@@ -124,12 +126,32 @@ TEST(SpectraSeqData, LaysProfilesOnAnEvenAxisInAnyOrderAndAfterFailures) {
       EXPECT_TRUE(run.failing.contains(i));
       continue;
     }
-    for (std::size_t k = 0; k < axis.size(); ++k) ASSERT_EQ(y.at(k), expected(i, axis[k]));
+    for (std::size_t k = 0; k < axis.size(); ++k) ASSERT_NEAR(y.at(k), expected(i, axis[k]), 1e-9);
   }
   run.failing = {};
   EXPECT_EQ(data.Get_Trace(40, y), 1);
-  for (unsigned int i = 0; i < 6; ++i) EXPECT_EQ(y.at(i), expected(i, axis[40]));
+  for (unsigned int i = 0; i < 6; ++i) EXPECT_NEAR(y.at(i), expected(i, axis[40]), 1e-9);
   EXPECT_EQ(data.Get_Trace(axis.size(), y), 3018);
+}
+
+TEST(SpectraSeqData, FindsPeaksInProfilesThatDescend) {
+  const Values masses = {102, 101, 100, 99, 98}, y = {0, 0, 0, 7, 0};
+  for (const auto type : {kProfiles, kOneAxis}) {
+    const HostRun run(type, {{0, masses, y}});
+    Data data(&run, 1);
+    data.Set_MassAccuracy(1);
+    EXPECT_EQ(At(data, 0, {98, 99, 100}, Data::REPLACE_BY_NEAREST), (Values{0, 7, 0}));
+  }
+}
+
+TEST(SpectraSeqData, RefusesAnAxisFarLongerThanItsSpectra) {
+  const HostRun run = RunOfMasses(kProfiles, {{500, 501, 9e6}, {500, 500.3}});
+  unsigned int size;
+  for (const double accuracy : {0.1, 0.0, 1e-6}) {
+    Data data(&run, 0);
+    data.Set_MassAccuracy(accuracy);
+    EXPECT_EQ(data.Get_SizeOfSpectrum(size), CQTXError::QTX_ALLOC);
+  }
 }
 
 TEST(SpectraSeqData, BuildsItsAxisAgainAfterAStopOrARefusal) {

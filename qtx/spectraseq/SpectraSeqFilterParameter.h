@@ -33,7 +33,8 @@ class CSpectraSeqFilterParameter
 // Set both modes. A CSpectrumDataParameter can give a spectrum a scaling, and further values for
 // each point that are combined along with the intensities. Spectra that are empty or whose masses
 // and intensities differ in number are ignored, and so are points whose mass is not finite; the
-// order of the points does not matter. A grid of more than a hundred million points gives
+// order of the points does not matter. When a stray mass or a tiny width would give a grid of some
+// millions of points, and a hundred times as many as the spectra have, the spectrum is refused with
 // FILTER_EXCEPTION.
 //
 // The first spectrum fixes all settings but the algorithm mode and the choice among related
@@ -53,16 +54,20 @@ class CSpectraSeqOpParameter
     // of the calibrator, or without one lie a mass width apart.
     GRID_ONLY = 0,
     NEAREST_ON_GRID = 1,
-    INTERPOLATED_ON_GRID = 2,  // for profile spectra
-    CENTROIDS_ON_GRID = 4,     // each point lies at the centroid of the lines that fell on it
+    // For profile spectra. Gaps of more than three points count as zeros that an export left out.
+    INTERPOLATED_ON_GRID = 2,
+    CENTROIDS_ON_GRID = 4,  // each point lies at the centroid of the lines that fell on it
     // A line joins the nearest one so far if that is within the width. When the new mean would
     // leave an earlier member further behind than that, the plain mean stays where it is, and the
     // mean that is weighted by intensity turns the line away.
     LINE_LIST = 3,
     WEIGHTED_LINE_LIST = 5,
-    // Lines fall into fixed bins of one width, over the m/z axis or else the first spectrum. Lines
-    // outside the start and end mass are ignored. In these and the next two modes, results that lie
-    // within the width of each other are joined in the end.
+    // Lines fall into fixed bins of one width. Those beyond the m/z axis, if one is set, fall into
+    // its
+    // first or last bin, and those outside the start and end mass are ignored. In the end bins are
+    // joined whose lines lie within nine tenths of the width; in the next two modes, lines within
+    // the
+    // width.
     BINNED_LINES = 6,
     WEIGHTED_BINNED_LINES = 7,
     // A line with any intensity joins the nearest one so far if that is within the width.

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -13,8 +15,9 @@
 
 namespace ZELM::QTX::internal {
 
-// An axis that is laid out with a given step has at most this many points.
-inline constexpr double kMostAxisPoints = 1e8;
+// How many points an axis may have that is laid out with a given step over so many data points. One
+// stray mass or a tiny step would otherwise take all memory.
+constexpr double MostAxisPoints(std::size_t dataPoints) { return 2e6 + 100.0 * dataPoints; }
 
 // Finds masses on an ascending axis, as fractional indices from 0 to the last one.
 class PositionCursor {
@@ -61,25 +64,36 @@ inline std::size_t PointBelow(double position) {
   return static_cast<std::int64_t>(position + 1e-8);
 }
 
-// The strongest intensity of a spectrum within a distance of a mass. Where no point is that near,
-// it is that of the next point above, or of the last one. The spectrum must have a point.
+// The value at a position on the line through the points.
+inline double InterpolateAt(double position, std::span<const double> values) {
+  const std::size_t below = PointBelow(position);
+  const double part = position - below;
+  if (below + 1 == values.size() || part == 0.0) return values[below];
+  return (1.0 - part) * values[below] + part * values[below + 1];
+}
+
+// The strongest intensity of a spectrum within a distance of a mass; nothing where no point is that
+// near. The spectrum must have a point.
 class StrongestInWindow {
  public:
   StrongestInWindow(std::span<const double> x, std::span<const double> y, double halfWidth)
       : m_x(x), m_y(y), m_halfWidth(halfWidth), m_last(std::min(x.size(), y.size()) - 1) {}
 
-  double operator()(double mass) {
+  std::optional<double> operator()(double mass) {
     const auto isBelowWindow = [&](double x) { return mass - x > m_halfWidth; };
     if (!(mass >= m_lastMass)) m_low = CountBefore(m_x.first(m_last), m_low, isBelowWindow);
     m_lastMass = mass;
     while (m_low < m_last && isBelowWindow(m_x[m_low])) ++m_low;
 
+    if (!(std::abs(m_x[m_low] - mass) <= m_halfWidth)) return std::nullopt;
     double strongest = m_y[m_low];
     for (std::size_t k = m_low + 1; k <= m_last && m_x[k] - mass <= m_halfWidth; ++k) {
       strongest = std::max(strongest, m_y[k]);
     }
     return strongest;
   }
+  // That of the first point above the last window, or else of the last point.
+  double Next() const { return m_y[m_low]; }
 
  private:
   std::span<const double> m_x, m_y;

@@ -27,7 +27,8 @@ void GridCombination::Add(const CheckedSpectrum& spectrum, SpectrumMode mode,
 }
 
 void GridCombination::Cover(const CheckedSpectrum& spectrum) {
-  const std::size_t inFront = m_grid.Cover({spectrum.x.front(), spectrum.x.back()});
+  m_pointsOfRun += spectrum.x.size();
+  const std::size_t inFront = m_grid.Cover({spectrum.x.front(), spectrum.x.back()}, m_pointsOfRun);
   const std::vector<double>& grid = m_grid.Masses();
   const std::size_t endOfOld = inFront + m_points.masses.size();
   m_points.ForEach([&](std::vector<double>& column) {

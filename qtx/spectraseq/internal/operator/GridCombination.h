@@ -23,6 +23,7 @@ class GridCombination : public Combination {
   MassGrid m_grid;
   PointColumns m_points;  // their masses are those of the grid until centroids move them
   double m_meanMassOffset;
+  std::size_t m_pointsOfRun = 0;
 };
 
 }  // namespace ZELM::QTX::internal

@@ -103,7 +103,7 @@ MassWindow MassGrid::FirstEnds() const {
   return {first ? MassOf(*first).value_or(low) : low, last ? MassOf(*last).value_or(high) : high};
 }
 
-std::size_t MassGrid::Cover(MassWindow range) {
+std::size_t MassGrid::Cover(MassWindow range, std::size_t pointsOfRun) {
   const bool isNew = m_masses.empty();
   const double size = m_masses.size();
   double first = 0.0, last = size - 1.0;
@@ -118,7 +118,7 @@ std::size_t MassGrid::Cover(MassWindow range) {
     if (last - first + 1.0 == size) return 0;
   }
   const double offset = m_calibrator.GetIndexOffset() + first;
-  if (!(last - first < kMostAxisPoints) || offset != SaturatingCast<int>(offset)) {
+  if (!(last - first < MostAxisPoints(pointsOfRun)) || offset != SaturatingCast<int>(offset)) {
     throw std::length_error("The mass grid would have too many points.");
   }
 

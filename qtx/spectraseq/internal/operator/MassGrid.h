@@ -22,8 +22,8 @@ class MassGrid {
 
   // Grows to the nearest points at or beyond the ends of a range, as far as the calibrator has
   // masses. Returns the number of points that were put in front. It throws, and stays as it is,
-  // when it would have too many points or the calibrator gives none.
-  std::size_t Cover(MassWindow range);
+  // when it would have far more points than the run so far, or the calibrator gives none.
+  std::size_t Cover(MassWindow range, std::size_t pointsOfRun);
 
   const std::vector<double>& Masses() const { return m_masses; }
   // Whether a spectrum has the grid's calibrator and exactly its masses.

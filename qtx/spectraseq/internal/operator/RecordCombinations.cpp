@@ -62,12 +62,9 @@ BinnedCombination::BinnedCombination(const OperatorSettings& settings, const Che
       m_lowMass(first.x.front()),
       m_dataVectors(first.data.size()) {
   double highMass = first.x.back();
-  settings.Get_MZAxis(m_lowMass, highMass);
+  m_hasAxis = settings.Get_MZAxis(m_lowMass, highMass);
   if (m_width.GetScale() != MassTolerance::Scale::kAbsolute) m_lowMass = std::max(m_lowMass, 1.0);
-  const double lastBin = std::trunc(PositionOf(highMass) + 0.5);
-  if (!(lastBin < kMostAxisPoints))
-    throw std::length_error("The mass axis would have too many bins.");
-  m_recordOfBin.assign(lastBin + 1.0, kEmpty);
+  if (m_hasAxis) Cover(0.0, BinOf(highMass));
 
   MassWindow bounds{m_lowMass, highMass};
   m_accepted = {-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
@@ -79,20 +76,42 @@ BinnedCombination::BinnedCombination(const OperatorSettings& settings, const Che
     m_meanMassOffset = EstimateMeanMassOffset(first.x, first.y);
 }
 
-double BinnedCombination::PositionOf(double mass) const {
-  if (!(mass > m_lowMass)) return 0.0;
-  if (m_width.GetScale() == MassTolerance::Scale::kRelative)
-    return std::log(mass / m_lowMass) / m_logStep;
-  return m_width.Offset(mass, m_lowMass) / m_width.Value();
+double BinnedCombination::BinOf(double mass) const {
+  if (m_width.GetScale() != MassTolerance::Scale::kAbsolute) mass = std::max(mass, 1.0);
+  const double distance = m_width.GetScale() == MassTolerance::Scale::kRelative
+                              ? std::log(mass / m_lowMass) / m_logStep
+                              : m_width.Offset(mass, m_lowMass) / m_width.Value();
+  return std::floor(distance + 0.5);
+}
+
+void BinnedCombination::Cover(double firstBin, double lastBin) {
+  const double size = m_recordOfBin.size();
+  if (size > 0.0) {
+    firstBin = std::min(firstBin, m_firstBin);
+    lastBin = std::max(lastBin, m_firstBin + size - 1.0);
+  }
+  const double newSize = std::max(lastBin - firstBin, 0.0) + 1.0;
+  if (newSize == size) return;
+  if (!(newSize < MostAxisPoints(m_linesOfRun)))
+    throw std::length_error("The mass axis would have too many bins.");
+  const std::size_t inFront = size > 0.0 ? m_firstBin - firstBin : 0.0;
+  m_recordOfBin.insert(m_recordOfBin.begin(), inFront, kEmpty);
+  m_recordOfBin.resize(newSize, kEmpty);
+  m_firstBin = firstBin;
 }
 
 void BinnedCombination::Add(const CheckedSpectrum& spectrum, SpectrumMode mode,
                             AlgorithmMode algorithm) {
-  const int lastBin = m_recordOfBin.size() - 1;
-  for (std::size_t k = 0; k < spectrum.x.size(); ++k) {
-    if (!m_accepted.Contains(spectrum.x[k])) continue;
-    std::int32_t& number = m_recordOfBin[std::min(
-        RoundedIndex(PositionOf(spectrum.x[k] - m_meanMassOffset)), lastBin)];
+  const std::span<const double> x = spectrum.x;
+  const std::size_t first = std::ranges::lower_bound(x, m_accepted.low) - x.begin();
+  const std::size_t end = std::ranges::upper_bound(x, m_accepted.high) - x.begin();
+  if (first >= end) return;
+  m_linesOfRun += end - first;
+  if (!m_hasAxis) Cover(BinOf(x[first] - m_meanMassOffset), BinOf(x[end - 1] - m_meanMassOffset));
+  const double lastIndex = m_recordOfBin.size() - 1.0;
+  for (std::size_t k = first; k < end; ++k) {
+    const double index = BinOf(x[k] - m_meanMassOffset) - m_firstBin;
+    std::int32_t& number = m_recordOfBin[std::clamp(index, 0.0, lastIndex)];
     if (number == kEmpty) {
       m_records.emplace_back();
       number = m_records.size() - 1;
@@ -108,15 +127,20 @@ void BinnedCombination::Add(const CheckedSpectrum& spectrum, SpectrumMode mode,
   }
 }
 
+// A border can cut a line in two, whose halves have to be joined. Lines that follow each other at
+// the width, as nominal masses do in bins of 1, lie a little nearer or further by chance and stay
+// apart.
 CSpectraSeqFilterResult BinnedCombination::Result(AlgorithmMode algorithm,
                                                   double allScalings) const {
+  constexpr double kShareOfWidth = 0.9;
   std::vector<RecordMerger::Line> records = m_records;
   for (RecordMerger::Line& record : records) record.mass /= record.weight;
   const auto lines =
-      RecordMerger(m_width).JoinNeighbours(m_recordOfBin.size(), [&](std::size_t bin) {
-        const std::int32_t number = m_recordOfBin[bin];
-        return number != kEmpty && records[number].weight > 0.0 ? &records[number] : nullptr;
-      });
+      RecordMerger(m_width * kShareOfWidth)
+          .JoinNeighbours(m_recordOfBin.size(), [&](std::size_t bin) {
+            const std::int32_t number = m_recordOfBin[bin];
+            return number != kEmpty && records[number].weight > 0.0 ? &records[number] : nullptr;
+          });
   return ColumnsOf(lines, m_dataVectors, algorithm, allScalings).Deliver(m_calibrator);
 }
 

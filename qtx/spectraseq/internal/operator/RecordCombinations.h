@@ -22,11 +22,11 @@ namespace internal {
 
 using RecordMerger = LineMerger<CAverageData>;
 
-// Lets the lines fall into fixed bins, which are even in the mass, in its logarithm or in 1/m. What
-// lies beyond the axis falls into its first or last bin.
+// Lets the lines fall into bins, which are even in the mass, in its logarithm or in 1/m. Of a given
+// axis the first and the last bin take what lies beyond; without one the bins follow the lines.
 class BinnedCombination : public Combination {
  public:
-  // Throws when there would be too many bins.
+  // This and Add throw when there would be far more bins than lines.
   BinnedCombination(const OperatorSettings& settings, const CheckedSpectrum& first);
 
   void Add(const CheckedSpectrum& spectrum, SpectrumMode mode, AlgorithmMode algorithm) override;
@@ -35,8 +35,9 @@ class BinnedCombination : public Combination {
  private:
   static constexpr std::int32_t kEmpty = -1;
 
-  // In bins from the centre of the first one.
-  double PositionOf(double mass) const;
+  // The number of a bin, which is 0 at the low mass.
+  double BinOf(double mass) const;
+  void Cover(double firstBin, double lastBin);
 
   MassTolerance m_width;
   double m_logStep;
@@ -45,7 +46,10 @@ class BinnedCombination : public Combination {
   double m_meanMassOffset;
   std::size_t m_dataVectors;
   CCalibrator m_calibrator;
+  bool m_hasAxis;
+  double m_firstBin = 0.0;
   std::vector<std::int32_t> m_recordOfBin;
+  std::size_t m_linesOfRun = 0;
   std::vector<RecordMerger::Line> m_records;  // with the sum of weight times mass for a mass
 };
 

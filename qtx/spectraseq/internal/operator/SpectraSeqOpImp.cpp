@@ -56,12 +56,14 @@ void CSpectraSeqOpImp::Add(CheckedSpectrum& spectrum, CSpectrumDataParameter&, i
       SettingOr(m_parameter, &OperatorSettings::Get_SpectrumMode, OperatorSettings::GRID_ONLY);
   if (m_combination) {
     if (FamilyOf(mode) == FamilyOf(m_mode)) m_mode = mode;
+    if (m_mode == OperatorSettings::INTERPOLATED_ON_GRID) spectrum.RestoreZeros();
     if (spectrum.data.size() != m_nDataVectors) {
       spectrum.data.resize(
           FamilyOf(m_mode) == Family::kBinned ? std::min(spectrum.data.size(), m_nDataVectors) : 0);
     }
     m_combination->Add(spectrum, m_mode, Algorithm());
   } else {
+    if (mode == OperatorSettings::INTERPOLATED_ON_GRID) spectrum.RestoreZeros();
     auto combination = NewCombination(m_parameter, spectrum, mode, Algorithm());
     combination->Add(spectrum, mode, Algorithm());
     m_combination = std::move(combination);

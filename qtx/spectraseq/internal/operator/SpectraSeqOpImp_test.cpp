@@ -11,6 +11,7 @@
 #include "qtx/spectraseq/SpectraSeqFilterParameter.h"
 #include "qtx/spectraseq/SpectraSeqFilterResult.h"
 #include "qtx/testing/Calibrators.h"
+#include "qtx/testing/Gaussian.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -186,6 +187,41 @@ TEST(SpectrumOperator, InterpolatesProfiles) {
   EXPECT_EQ(op.y, (Values{9, 3, 12, 3, 15}));
 }
 
+// Exports often leave out points that are zero. The spacing of the axes grows like a power of the
+// mass, as it does in ion traps, time-of-flight and cyclotron spectra.
+TEST(SpectrumOperator, DoesNotMissTheZerosOfProfiles) {
+  for (const double power : {0.0, 0.5, 2.0}) {
+    std::mt19937 random;
+    Operator complete(2, Op::SUM), exported(2, Op::SUM);
+    Values x, y, islands, counts;
+    for (double mass = 200; mass < 1500; mass += 0.02 * std::pow(mass / 200, power)) {
+      const double width = 0.06 * std::pow(mass / 200, power);
+      x.push_back(mass);
+      y.push_back(std::floor(Gaussian{100 * std::round(mass / 100), width, 50}.At(mass)) +
+                  (random() % 100 == 0));
+      if (y.back() == 0) continue;
+      islands.push_back(mass);
+      counts.push_back(y.back());
+    }
+    const double total = Total(complete.Add(x, y).Fetch().y);
+    EXPECT_NEAR(Total(exported.Add(islands, counts).Fetch().y), total, 0.1 * total) << power;
+  }
+}
+
+TEST(SpectrumOperator, KeepsNominalMassesApartThatTheFirstSpectrumLacks) {
+  for (const int mode : {6, 7}) {
+    std::mt19937 random;
+    Operator op(mode, Op::SUM, WithWidth(1));
+    op.Add({73, 74}, {1, 1});
+    for (int i = 0; i < 10; ++i) {
+      Values x;
+      for (int mass = 41; mass < 300; ++mass) x.push_back(mass + 1e-3 * (random() % 100));
+      op.Add(x, Values(x.size(), 1.0));
+    }
+    EXPECT_EQ(op.Fetch().x.size(), 259u);
+  }
+}
+
 TEST(SpectrumOperator, BinsCentroidsAroundTheMeanMassOffset) {
   Operator op(4, Op::SUM, WithWidth(1));
   op.Add({100.4, 101.4}, {1, 1}).Add({100.6}, {3}).Fetch();
@@ -211,6 +247,8 @@ TEST(SpectrumOperator, RefusesHugeGridsAndForeignClasses) {
   for (const int mode : {3, 9})
     EXPECT_EQ(Operator(mode, 1, fine).Add({100, 900}, {1, 1}, calibrated).error, 1);
   EXPECT_EQ(Operator(6, 2, WithWidth(9, 10)).Add({0.2, 0.3}, {1, 2}).Fetch().y, Values{3});
+
+  EXPECT_EQ(Operator(2, Op::SUM).Add({500, 501, 9e6}, {1, 1, 1}).error, 1900);
 
   Operator op(1, Op::AVERAGE);
   for (const double mass : {1e300, -1e300, 1e12})

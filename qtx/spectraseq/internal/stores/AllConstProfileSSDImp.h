@@ -19,6 +19,11 @@ class CAllConstProfileSSDImp : public CSpectraSeqDataImp {
   CSpectraSeqDataImp* Copy() const override { return new CAllConstProfileSSDImp(*this); }
   void Resample(std::span<const double> values, const std::vector<double>& x,
                 std::vector<double>& y, const internal::Addition& addition) const override;
+  void ResampleAscending(std::span<const double> axis, std::span<const double> values,
+                         const std::vector<double>& x, std::vector<double>& y,
+                         const internal::Addition& addition) const;
+
+  bool m_ascends;  // the axis
 };
 
 }  // namespace ZELM::QTX

@@ -9,7 +9,8 @@ namespace ZELM::QTX {
 using namespace internal;
 
 CQTXError::ERRORCODES CVariableLineSSDImp::BuildAxis(double tolerance) {
-  MassClusters clusters(tolerance);
+  constexpr double kFinestTolerance = 1e-8;
+  MassClusters clusters(std::max(kFinestTolerance, tolerance));
   std::vector<Lines> spectra(m_times.size());
   const auto placeLines = [&](unsigned int i) {
     ERRORCODES error;

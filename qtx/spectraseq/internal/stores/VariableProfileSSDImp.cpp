@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "qtx/spectraseq/internal/CheckedSpectrum.h"
 #include "qtx/spectraseq/internal/Resampling.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
@@ -12,13 +13,17 @@ using namespace internal;
 
 CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
   constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  if (!(step > 0.0)) return CQTXError::QTX_ALLOC;
   double low = kInfinity, high = -kInfinity;
+  std::size_t points = 0;
   const auto cover = [&](unsigned int i) {
     ERRORCODES error;
     const std::vector<double>& x = m_access->Get_xValues(i, error);
-    if (error == CQTXError::QTX_OK && !x.empty()) {
-      low = std::min(low, x.front());
-      high = std::max(high, x.back());
+    if (error != CQTXError::QTX_OK) return CQTXError::QTX_OK;
+    if (const CheckedSpectrum spectrum(x, x); !spectrum.x.empty()) {
+      low = std::min(low, spectrum.x.front());
+      high = std::max(high, spectrum.x.back());
+      points += spectrum.x.size();
     }
     return CQTXError::QTX_OK;
   };
@@ -28,7 +33,7 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
   if (low == kInfinity) return CQTXError::QTX_OK;
 
   const double steps = std::max((high - low) / step, 0.0);
-  if (!(steps < kMostAxisPoints) || !std::isfinite(step)) return CQTXError::QTX_ALLOC;
+  if (!(steps < MostAxisPoints(points)) || !std::isfinite(step)) return CQTXError::QTX_ALLOC;
   std::size_t last = steps;
   while (low + last * step < high) ++last;
   m_x.resize(last + 1);
@@ -42,11 +47,18 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::Load_yValues(unsigned int i, std::
   const std::vector<double>& x = m_access->Get_xValues(i, error);
   if (error != CQTXError::QTX_OK) return error;
   const std::vector<double>& y = m_access->Get_yValues(i, error);
-  if (x.empty() || y.empty()) {
+  CheckedSpectrum spectrum(x, y);
+  if (spectrum.x.empty()) {
     std::ranges::fill(values, 0.0);
   } else {
-    StrongestInWindow strongestAt(x, y, m_massAccuracy);
-    for (std::size_t k = 0; k < values.size(); ++k) values[k] = strongestAt(m_x[first + k]);
+    spectrum.RestoreZeros();
+    StrongestInWindow strongestAt(spectrum.x, spectrum.y, m_massAccuracy / 2.0);
+    PositionCursor positionOf(spectrum.x);
+    for (std::size_t k = 0; k < values.size(); ++k) {
+      const double mass = m_x[first + k];
+      const std::optional<double> strongest = strongestAt(mass);
+      values[k] = strongest ? *strongest : InterpolateAt(positionOf(mass), spectrum.y);
+    }
   }
   return error;
 }

@@ -5,7 +5,8 @@
 namespace ZELM::QTX {
 
 // The store of profile spectra with masses of their own. Its axis is even and covers them all; a
-// spectrum is brought onto it when it is asked for.
+// spectrum is brought onto it when it is asked for. Each point takes the strongest intensity within
+// half a step, or is interpolated where there is none.
 class CVariableProfileSSDImp : public internal::VariableAxisStore {
  public:
   explicit CVariableProfileSSDImp(const CSpectraSeqAccess* access) : VariableAxisStore(access) {}
