@@ -88,6 +88,20 @@ TEST(LockMasses, TakeTheDriftOutInEveryMode) {
   }
 }
 
+TEST(LockMasses, HoldTheNearestDriftBeyondTheirPeaks) {
+  const CCalibrator calibrator(kTOF);
+  DriftingRun run(31, calibrator,
+                  [&](double mass, double) { return calibrator.MassToRaw(mass * (1 + 20e-6)); });
+  for (const int i : {0, 1, 2, 3, 27, 28, 29, 30}) run.spectra[i].y = Values(4, 1.0);
+  Locks settings;
+  settings.Set_LockMasses({CLockMass(kIons[1], 0.05, true)});
+  settings.Set_IntensityThreshold(10);
+  settings.Set_MinimalAveragingTime(5);
+  CSequenceLockMassResult result;
+  ASSERT_EQ(Lock(&run, settings, result), 1);
+  for (int i = 0; i <= 30; ++i) EXPECT_LT(std::abs(ErrorOf(run, result, i)), 2);
+}
+
 TEST(LockMasses, ReportWhatIsLeft) {
   DriftingRun run = Drifting(CCalibrator(kTOF));
   run.spectra[75].y = Values(4, 0.0);  // found, but without weight

@@ -37,19 +37,16 @@ struct WeightedMean {
   double Value() const { return weight > 0.0 ? sum / weight : kUnknown; }
 };
 
-// Within the span of the lock peaks, what is unknown follows its neighbours.
-void FillDrift(std::vector<double>& drift, std::size_t first, std::size_t last, double noDrift) {
+// What is unknown follows its neighbours.
+void FillDrift(std::vector<double>& drift, double noDrift) {
   ForEachGap(drift, [&](std::size_t j, std::size_t before, std::size_t after) {
     Interpolate(drift, j, before, after);
   });
-  for (std::size_t j = first + 1; j <= last; ++j) {
-    if (std::isnan(drift[j])) drift[j] = drift[j - 1];
-  }
-  for (std::size_t j = last; j > first; --j) {
-    if (std::isnan(drift[j - 1])) drift[j - 1] = drift[j];
-  }
-  std::ranges::replace_if(
-      drift, [](double value) { return std::isnan(value); }, noDrift);
+  const auto isKnown = [](double value) { return !std::isnan(value); };
+  const auto first = std::ranges::find_if(drift, isKnown);
+  const auto end = std::find_if(drift.rbegin(), drift.rend(), isKnown).base();
+  std::fill(drift.begin(), first, first < end ? *first : noDrift);
+  std::fill(end, drift.end(), first < end ? end[-1] : noDrift);
 }
 
 template <class Constants, class Law>
@@ -99,7 +96,6 @@ CQTXError::ERRORCODES EstimateDrift(const std::vector<LockTrace>& locks,
   const bool isMass = mode == Settings::SHIFT_MASS, isRatio = mode == Settings::SCALE_FLIGHT_TIME;
   const std::size_t count = calibrators.size();
   std::vector<WeightedMean> means(count);
-  std::size_t first = count, last = 0;
   for (const LockTrace& lock : locks) {
     if (hasSpecified && !lock.isSpecified) continue;
     const std::vector<double>& measured = isMass ? lock.masses : lock.flightTimes;
@@ -112,8 +108,6 @@ CQTXError::ERRORCODES EstimateDrift(const std::vector<LockTrace>& locks,
     for (std::size_t j = 0; j < count; ++j) overRun.Add(measured[j], weightOf(j));
     for (std::size_t j = 0; j < count; ++j) {
       if (!lock.Has(j)) continue;
-      first = std::min(first, j);
-      last = std::max(last, j);
       const double reference = !hasSpecified ? overRun.Value()
                                : isMass      ? lock.mz
                                              : calibrators[j]->MassToRaw(lock.mz);
@@ -124,7 +118,7 @@ CQTXError::ERRORCODES EstimateDrift(const std::vector<LockTrace>& locks,
   }
   drift.resize(count);
   std::ranges::transform(means, drift.begin(), &WeightedMean::Value);
-  FillDrift(drift, first, last, isRatio ? 1.0 : 0.0);
+  FillDrift(drift, isRatio ? 1.0 : 0.0);
   return CQTXError::QTX_OK;
 }
 
