@@ -26,7 +26,8 @@ class CSpectraSeqProc {
   using ERRORCODES = CQTXError::ERRORCODES;
 
   // Any other number means CONST_BASELINE. The flatness of the parameter gives 1 to 100 segments in
-  // time; without it there is one.
+  // time. Without it there is one, so that the baseline is a level, or a straight line: set 0.05 to
+  // 0.2 for a background that rises and falls during the run.
   enum E_SSPMode : int {
     // Each node is a median of medians over the segments on both its sides. Takes a
     // CSlidingBaseLineParameter.
