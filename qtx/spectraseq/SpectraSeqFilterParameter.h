@@ -171,7 +171,9 @@ class CSpectraSeqOpCalibParameter
   bool Get_ThreshSN(double& threshSN) const { return m_own.threshSN.Get(threshSN); }
 
   // How far a peak may lie from its calibrant, in units of mass, in ppm or in 1/m. The window
-  // shrinks from there to a sixth, or in more steps to the least width.
+  // shrinks from there to a sixth, or in more steps to the least width. A width in units of mass
+  // holds at the mean calibrant and is proportional to the mass elsewhere. Calibrants are collected
+  // only from spectra that agree with each other within the width.
   bool Set_MassWidth(double width) { return m_own.width.SetIf(width > 0.0, width); }
   bool Get_MassWidth(double& width) const { return m_own.width.Get(width); }
   bool Set_MassWidthPPM(double ppm) { return m_own.ppm.SetIf(ppm > 0.0, ppm); }

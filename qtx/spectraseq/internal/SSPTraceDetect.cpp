@@ -11,6 +11,19 @@
 #include "qtx/spectraseq/SpectraSeqProc.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
+// The chromatogram at a mass where a compound elutes is smooth, and one of noise or of spikes is
+// not. So, with the baseline taken off:
+//
+// 1. Every chromatogram is compared with its own running mean over five spectra. Its quality is the
+//    correlation of the two: near 1 for a peak, near 0 for noise, whatever their heights.
+// 2. Along the mass axis the quality has a maximum at each ion. These are found on a smoothed copy,
+//    and the best point around each is a candidate, if it is above the threshold.
+// 3. In each spectrum the strongest candidate is accepted, if it stands out of the noise of that
+//    spectrum and out of the variation of its own chromatogram, and is not at the mere foot of its
+//    peak. An ion that is never the strongest adds nothing.
+// 4. Ions that peak together belong to one compound, of which the strongest stays. Its window ends
+//    at the next minimum of the quality on both sides.
+
 namespace ZELM::QTX {
 
 using namespace internal;

@@ -5,6 +5,21 @@
 
 #include "qtx/foundation/internal/Vectorized.h"
 
+// How the background of a run is found at one point of the mass axis, as its spectra arrive:
+//
+// 1. The series of intensities is blended twice. A blend is a running mean with a memory: the next
+//    output lies between the last output and the next intensity, and leans away from the side on
+//    which the intensity has just changed more. The weights are fourth powers of the steps, so that
+//    the flank of a peak hardly counts while the noise of a background is averaged. An output that
+//    would leap to over ten times the last one goes half the way, which holds it down where a peak
+//    starts out of nothing.
+// 2. The result is smoothed with the weights 1/4, 1/2, 1/4, and every second value goes on to the
+//    next level, where peaks are half as long. After a few levels no compound is left.
+//
+// Both ends of a series are mirrored. To keep the first and the last time, a level needs an odd
+// number of values; in an even one the two in the middle are taken together. The power of four and
+// the factor of ten belong to the method.
+
 namespace ZELM::QTX::internal {
 namespace {
 

@@ -3,6 +3,19 @@
 #include "qtx/spectraseq/internal/Resampling.h"
 #include "qtx/spectraseq/internal/operator/MassGrid.h"
 
+// Each line of a spectrum is compared with the nearest line of the list. Within the width it is
+// merged: the listed mass moves to the mean of its members, plain or weighted by intensity. Any
+// other line becomes a new one.
+//
+// A mean that moves with every merger could wander along a row of close lines and swallow them all.
+// So each listed line remembers its lowest and highest member, and its mass never moves further
+// than the width from either. What happens to the line that would push it there depends on the
+// mode: a plain mean stays and counts the line, a weighted one turns it away to start a line of its
+// own.
+//
+// The positions of all lines are taken before the first merger, and new lines are inserted after
+// the last. So two lines of one spectrum never meet, and a spectrum costs one pass over both lists.
+
 namespace ZELM::QTX::internal {
 
 // The list starts with an empty line, into which the very first one is merged.
