@@ -161,7 +161,7 @@ TEST(SumPeakFinder, FindsWhatTheLimitsAllow) {
 }
 
 TEST(SumPeakFinder, DoubtsANoiseFarBelowTheAverage) {
-  // Where the settings know next to no noise, half of what the baseline found takes its place.
+  // Where the noise falls to next to nothing at one end, half of the average takes its place.
   std::mt19937 random;
   std::normal_distribution<double> noise(100.0, 3.0);
   std::vector<double> intensities(kPoints);
@@ -169,10 +169,17 @@ TEST(SumPeakFinder, DoubtsANoiseFarBelowTheAverage) {
   CSumPeakFinderParameter settings = Settings();
   const CMedianBaseLineParameter baseLine;
   settings.Set_BaseLineParameter(&baseLine);
-  settings.Set_Noise(0.5);
-  const std::size_t doubting = Detect(settings, intensities).size();
-  settings.Set_CheckNoiseAgainstOne(false);
-  EXPECT_GT(Detect(settings, intensities).size(), 2 * doubting);
+  settings.Set_ThreshSN(1.0);
+  const auto count = [&](const std::vector<double>& line, bool doubts) {
+    int error;
+    settings.Set_Noise(CFunction(CFunction::FM_POLYNOM, {1000.0, 1050.0}, line, error));
+    settings.Set_CheckNoiseAgainstOne(doubts);
+    return Detect(settings, intensities).size();
+  };
+  const std::vector<double> rising = {-199.9, 0.2}, steady = {0.5, 0.0};
+  EXPECT_LT(count(rising, true), count(rising, false));
+  // A steady noise is that of the host, whatever the baseline says.
+  EXPECT_EQ(count(steady, true), count(steady, false));
 }
 
 TEST(SumPeakFinder, AdaptsToEverySpectrum) {
