@@ -97,17 +97,15 @@ ERRORCODES CClassificationCrossValidation::CrossValidate(
   CClassification classification;
   error = SetUp(classification);
   if (error != CQTXError::QTX_OK) return error;
-  const LabelledSpectra data = {m_classes, spectraPerClass, m_measurements, m_calibrators};
+  CClassification::CalibratorTable calibrators(m_classes.size());
+  const LabelledSpectra data = {m_classes, spectraPerClass, m_measurements, calibrators};
   if (!data.HasValidMeasurements()) return CQTXError::CCLASSIFICATION_INCORRECT_PARAMETER_SETTING;
   SplitRun run(data, ofSpectra, ofSamples, log);
 
-  m_calibrators.clear();
-  CClassification::CalibratorTable calibrators(m_classes.size());
   CClassificationModel model;
   CProgressEvent recalibrating = operation.Part(0.0, 0.2);
   error = classification.Recalibrate(calibrators, model, &recalibrating, request);
   if (error != CQTXError::QTX_OK) return error;
-  m_calibrators = std::move(calibrators);
   operation.Report(0.2);
 
   CCrossvalidation splits(&m_random);
@@ -130,7 +128,8 @@ ERRORCODES CClassificationCrossValidation::ClassifyOnModel(
   ERRORCODES error = CheckDataContainer(spectraPerClass);
   if (error != CQTXError::QTX_OK) return error;
   operation.Report(0.0);
-  const LabelledSpectra data = {m_classes, spectraPerClass, m_measurements, m_calibrators};
+  const CClassification::CalibratorTable none;  // the model recalibrates them
+  const LabelledSpectra data = {m_classes, spectraPerClass, m_measurements, none};
   if (!data.HasValidMeasurements()) return CQTXError::SPECTRASEQACCESS_INITIALIZATIONFAILED;
   for (unsigned int c = 0; c < m_classes.size(); ++c) {
     classification.Add_TrainingDataClass(m_classes[c], nullptr);

@@ -38,7 +38,6 @@ class CClassificationCrossValidation {
   // One sequence for each class.
   void Set_DataClasses(const std::vector<const ISpectraSeqAccess*>& classes) {
     m_classes = classes;
-    m_calibrators.clear();
   }
   void Set_PreparationParameter(const CClassificationPrepParameter& parameter) {
     m_preparationParameter = &parameter;
@@ -75,7 +74,7 @@ class CClassificationCrossValidation {
 
   // The same figures for the model of a facade, tested once with all spectra; no settings are
   // needed. The tables have a column for every class of the data or of the model. The spectra are
-  // recalibrated as the model says, unless a cross-validation of these classes has done it before.
+  // recalibrated as the model says.
   // A measurement that does not exist gives SPECTRASEQACCESS_INITIALIZATIONFAILED.
   //
   // The data classes are added to the training classes of the facade, and replace its first ones.
@@ -93,7 +92,6 @@ class CClassificationCrossValidation {
   const CClassificationMethodParameter* m_methodParameter = nullptr;
   const CClassificationPrepParameter* m_preparationParameter = nullptr;
   const CCrossvalidationParameter* m_splitParameter = nullptr;
-  CClassification::CalibratorTable m_calibrators;  // of the last cross-validation
   CRandom m_random{CRandom::SUBTRACTIVE, 0};
   Measurements m_measurements;
 };

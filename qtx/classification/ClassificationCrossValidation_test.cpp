@@ -187,6 +187,27 @@ TEST_F(ClassificationCrossValidation, TheMajorityOfItsSpectraDecidesAboutASample
   EXPECT_EQ(Test(trained), CQTXError::CCLASSIFICATION_INCORRECT_PARAMETER_SETTING);
 }
 
+TEST_F(ClassificationCrossValidation, AModelSeesTheSpectraAsTheyAreNow) {
+  Measure(6);
+  CClassification trained;
+  trained.Add_TrainingDataClass(&first, nullptr);
+  trained.Add_TrainingDataClass(&second, nullptr);
+  trained.Set_PreparationParameter(area);
+  trained.Set_MethodParameter(quick);
+  ASSERT_EQ(trained.PrepareData(nullptr, nullptr, nullptr), kOK);
+  ASSERT_EQ(trained.ApplyMethod(nullptr, nullptr, nullptr), kOK);
+  ASSERT_EQ(Run(), kOK);
+  for (HostRun* run : {&first, &second}) {
+    for (auto& spectrum : run->spectra) {  // measured again, from 20 Da later on
+      spectrum.x.erase(spectrum.x.begin(), spectrum.x.begin() + 40);
+      spectrum.y.erase(spectrum.y.begin(), spectrum.y.begin() + 40);
+      spectrum.calibrator = Linear(spectrum.x[0], SampleSpectra::kStep);
+    }
+  }
+  ASSERT_EQ(Test(trained), kOK);
+  EXPECT_THAT(correct, Each(1.0));
+}
+
 TEST_F(ClassificationCrossValidation, EveryFailureAndEveryStopEndsIt) {
   samples.points = 240;
   Measure(3);
