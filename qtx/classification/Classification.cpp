@@ -44,6 +44,7 @@ ERRORCODES CClassification::Add_PreparedData(const Rows& vectors,
 ERRORCODES CClassification::Delete_PreparedData() {
   m_preparedData.clear();
   m_subClasses.clear();
+  m_areAreas = false;
   return CQTXError::QTX_OK;
 }
 
@@ -109,6 +110,7 @@ ERRORCODES CClassification::PrepareSimply(CClassificationModel& model, IProgress
 
 void CClassification::ForgetLastPreparation() {
   m_preparedData.clear();
+  m_areAreas = AreaParameter() != nullptr;
   if (m_result) m_result->Clear_Peaks();
 }
 

@@ -94,7 +94,8 @@ class CClassification {
   // A class whose feature vectors the host has made itself, in place of a preparation.
   ERRORCODES Add_PreparedData(const Rows& vectors,
                               const std::vector<unsigned int>* const subClasses);
-  ERRORCODES Delete_PreparedData();  // with the sub-classes
+  // With the sub-classes. The result of the preparation stays, but an export leaves it out.
+  ERRORCODES Delete_PreparedData();
 
   // Writes the feature vectors as a table, and closes the file. UNKNOWN when writing fails, or the
   // classes differ in number from their lists of sub-classes. CCLASSIFICATION_EXPORT_DATA_MISSING
@@ -133,6 +134,7 @@ class CClassification {
   std::vector<std::vector<unsigned int>> m_subClasses;
   std::map<unsigned int, std::string> m_subClassDescription;
   std::vector<Rows> m_preparedData;
+  bool m_areAreas = false;  // the prepared data, over the windows of the model
   std::unique_ptr<CClassificationMethodParameter> m_methodParameter;
   std::unique_ptr<CClassificationPrepParameter> m_preparationParameter;
   CClassificationModel m_model;

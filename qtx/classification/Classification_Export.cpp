@@ -98,10 +98,10 @@ CQTXError::ERRORCODES CClassification::ExportData(const Parameter& parameter,
                                                   std::ofstream& file) const {
   if (m_preparedData.size() != m_subClasses.size()) return CQTXError::UNKNOWN;
   const bool needsPeaks = parameter.Get_UseIntensity() || parameter.Get_UseSNRatio();
-  if (needsPeaks && !m_result) return CQTXError::CCLASSIFICATION_EXPORT_DATA_MISSING;
+  if (needsPeaks && !m_areAreas) return CQTXError::CCLASSIFICATION_EXPORT_DATA_MISSING;
   std::vector<std::vector<CPeakFinderResult>> peaks(m_preparedData.size());
   for (unsigned int c = 0; c < m_preparedData.size(); ++c) {
-    if (m_result) m_result->Get_PeakResults(c, peaks[c]);
+    if (m_areAreas) m_result->Get_PeakResults(c, peaks[c]);
     if (m_preparedData[c].empty() || (needsPeaks && peaks[c].empty())) {
       return CQTXError::CCLASSIFICATION_EXPORT_DATA_MISSING;
     }
@@ -112,7 +112,7 @@ CQTXError::ERRORCODES CClassification::ExportData(const Parameter& parameter,
   Table table(parameter, file);
   for (std::size_t c = 0; c < m_preparedData.size(); ++c) {
     const Rows& rows = m_preparedData[c];
-    if (m_result && windows != nullptr) {
+    if (m_areAreas && windows != nullptr) {
       table.WriteNames(*windows);
     } else {
       table.WriteNames(rows.front().size());

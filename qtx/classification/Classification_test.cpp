@@ -175,6 +175,12 @@ TEST_F(Classification, ExportsItsOwnAndPreparedVectors) {
       Exported(parameter),
       testing::ContainsRegex("^\"No\", \"Class\", \"SubClass\", A_1234_56, , S_1234_56, , "
                              "A_1000_0, , S_1000_0, \n0, 1, 1, 0\\.[0-9]{4}, , [0-9]{2,3}\\."));
+
+  // Vectors that replace those of a preparation have neither its windows nor its peaks.
+  classification.Delete_PreparedData();
+  classification.Add_PreparedData({{1.0}}, nullptr);
+  EXPECT_EQ(Exported(parameter, CQTXError::CCLASSIFICATION_EXPORT_DATA_MISSING), "");
+  EXPECT_EQ(Exported(Export()), "No; Class; SubClass; A_0; \n0; 1; 1; 1.0000; \n");
 }
 
 }  // namespace
