@@ -89,8 +89,7 @@ class CSpectraQualityTestSimilarityResult : public CSpectraQualityTestResult {
   // True for the first spectrum with the highest weight.
   bool Get_IsMostSimilar() const { return m_isMostSimilar; }
   void Set_IsMostSimilar(bool isMostSimilar) { m_isMostSimilar = isMostSimilar; }
-  // The sum of its squared distances from the others; those above the mean of all pairs count
-  // negative.
+  // Minus the sum of its squared distances from the others: the higher, the more similar.
   double GetWeight() const { return m_weight; }
   void SetWeight(const double& weight) { m_weight = weight; }
 

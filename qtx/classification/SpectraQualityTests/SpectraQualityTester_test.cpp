@@ -100,10 +100,22 @@ TEST_F(SpectraQualityTester, SpectraAreComparedAtTheMassesThatThreeShare) {
   run.spectra = {
       {0, {100, 500, 600}, {3, 8, 0}}, {0, {200, 500, 600}, {1, 1, 2}}, {0, {500, 600}, {0, 0}}};
   ASSERT_EQ(Apply(CSpectraQualityTestSimilarityParameters()), CQTXError::QTX_OK);
-  for (const auto& [i, weight] : {std::pair{0, -0.25}, {1, -2.5}, {2, -0.25}}) {
+  for (const auto& [i, weight] : {std::pair{0, -2.25}, {1, -2.5}, {2, -2.25}}) {
     EXPECT_DOUBLE_EQ(ResultOf<Similarity>(i).GetWeight(), weight);
     EXPECT_EQ(ResultOf<Similarity>(i).Get_IsMostSimilar(), i == 0);
   }
+}
+
+TEST_F(SpectraQualityTester, AFailedSpectrumHelpsNoScatteredOne) {
+  const std::vector<double> x = {1000, 2000, 3000, 4000};
+  run.spectra = {{0, x, {10, 7, 2, 5}},  // scattered
+                 {0, x, {10, 5, 3, 4}},
+                 {0, x, {10, 5, 3.1, 4}},
+                 {0, x, {10, 5.1, 3, 4}},
+                 {0, x, {0, 0.1, 0, 10}}};  // failed
+  ASSERT_EQ(Apply(CSpectraQualityTestSimilarityParameters()), CQTXError::QTX_OK);
+  EXPECT_TRUE(ResultOf<Similarity>(1).Get_IsMostSimilar());
+  EXPECT_LT(ResultOf<Similarity>(4).GetWeight(), ResultOf<Similarity>(0).GetWeight());
 }
 
 TEST_F(SpectraQualityTester, TheOddOneOutIsNeverTheMostSimilar) {

@@ -85,24 +85,17 @@ Values CalculateFinalListOfIntensities(const LoadedSpectrum& spectrum, const Val
   return profile;
 }
 
+// Minus the sum of the squared distances from all other spectra. Every distance counts, so that a
+// spectrum far from all others cannot win.
 Values Scores(const std::vector<Values>& profiles) {
   const auto square = [](double a, double b) { return (a - b) * (a - b); };
-  Values distances;
-  for (auto a = profiles.begin(); a != profiles.end(); ++a) {
-    for (auto b = a + 1; b != profiles.end(); ++b) {
-      distances.push_back(
-          std::inner_product(a->begin(), a->end(), b->begin(), 0.0, std::plus(), square));
-    }
-  }
-  const double mean = std::accumulate(distances.begin(), distances.end(), 0.0) / distances.size();
-
   Values scores(profiles.size());
-  auto distance = distances.begin();
-  for (std::size_t a = 0; a < scores.size(); ++a) {
-    for (std::size_t b = a + 1; b < scores.size(); ++b, ++distance) {
-      const double share = *distance <= mean ? *distance : -*distance;
-      scores[a] += share;
-      scores[b] += share;
+  for (std::size_t a = 0; a < profiles.size(); ++a) {
+    for (std::size_t b = a + 1; b < profiles.size(); ++b) {
+      const double distance = std::inner_product(profiles[a].begin(), profiles[a].end(),
+                                                 profiles[b].begin(), 0.0, std::plus(), square);
+      scores[a] -= distance;
+      scores[b] -= distance;
     }
   }
   return scores;
