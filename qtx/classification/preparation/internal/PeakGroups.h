@@ -18,9 +18,8 @@ struct PeakGroups {
 // "Results.txt" and five tables "*.dat" about the bins into the working directory, if it can.
 PeakGroups BinSinglePeaks(const std::vector<CSumPeakFinderResult>& peakLists, double widthPPM);
 
-// Merges the two nearest neighbouring clusters again and again, up to and including the first pair
-// that reaches the cut level. Their distance is the mean of |b - a| / |b + a| over all pairs of
-// their masses. A level that is not above 0 merges nothing.
+// Merges the two nearest neighbouring clusters again and again, as long as they are nearer than the
+// cut level. Their distance is the mean of |b - a| / |b + a| over all pairs of their masses.
 PeakGroups ClusterSinglePeaks(const std::vector<CSumPeakFinderResult>& peakLists, double cutPPM);
 
 }  // namespace ZELM::QTX::internal

@@ -67,13 +67,13 @@ class Clusters {
       Pair pair = m_pairs.top();
       m_pairs.pop();
       if (m_end[pair.lower] != pair.upper || m_end[pair.upper] != pair.end) continue;  // outdated
+      if (!(pair.least < cut)) return;
       if (pair.least < pair.most && !(pair.most < cut && IsSurelyNearest(pair))) {
         pair.least = pair.most = AverageLinkageDistance(MassesOf(pair.lower), MassesOf(pair.upper));
         m_pairs.push(pair);
         continue;
       }
       Merge(pair);
-      if (pair.least >= cut) return;
     }
   }
 
@@ -150,7 +150,7 @@ class Clusters {
 
 PeakGroups ClusterSinglePeaks(const std::vector<CSumPeakFinderResult>& peakLists, double cutPPM) {
   Clusters clusters(CollectSingleMasses(peakLists));
-  if (cutPPM > 0.0) clusters.MergeUpTo(cutPPM / 1e6);
+  clusters.MergeUpTo(cutPPM / 1e6);
   return clusters.Groups();
 }
 

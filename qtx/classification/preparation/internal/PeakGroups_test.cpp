@@ -43,7 +43,7 @@ Values LowerMassesByBruteForce(Values masses, double cut) {
   std::ranges::sort(masses);
   std::vector<Values> clusters;
   for (const double mass : masses) clusters.push_back({mass});
-  for (double least = 0.0; clusters.size() > 1 && least < cut;) {
+  while (clusters.size() > 1) {
     Values distances(clusters.size() - 1);
     for (std::size_t i = 0; i < distances.size(); ++i) {
       for (const double a : clusters[i]) {
@@ -52,7 +52,7 @@ Values LowerMassesByBruteForce(Values masses, double cut) {
       distances[i] /= clusters[i].size() * clusters[i + 1].size();
     }
     const std::size_t i = std::ranges::min_element(distances) - distances.begin();
-    least = distances[i];
+    if (distances[i] >= cut) break;
     std::ranges::copy(clusters[i + 1], std::back_inserter(clusters[i]));
     clusters.erase(clusters.begin() + i + 1);
   }
@@ -72,7 +72,7 @@ TEST(PeakGroups, ClustersAreThoseOfBruteForce) {
   }
   const CSumPeakFinderResult spectrum = Peaks({1000, 1100, 1300, 1600});
   EXPECT_THAT(ClusterSinglePeaks({spectrum, spectrum}, 1000).upperMasses,
-              ElementsAre(1100, 1300, 1600));  // the first pair beyond the cut is still merged
+              ElementsAre(1000, 1100, 1300, 1600));
 }
 
 // From clusters so narrow that bounds of their distances decide, to some that have to be measured.
