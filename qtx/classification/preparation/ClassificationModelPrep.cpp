@@ -87,7 +87,9 @@ CClassificationModelPrepArea::CClassificationModelPrepArea(CMarkupSTL& document,
   xml.Optional(s_XML_PeakWithApproach, m_peakWidthApproach);
   xml.Required(s_XML_PeakWidth, m_peakWidth);
   xml.Required(s_XML_PeakShift, m_maximalPeakShift);
-  if (m_maximalPeakShift == 0.0) m_maximalPeakShift = Get_RecalibrationPeakWidth();
+  if (m_maximalPeakShift == 0.0 && !Parameter::IsResolution(m_peakWidthApproach)) {
+    m_maximalPeakShift = m_peakWidth;
+  }
   xml.Optional(s_XML_BaselineType, m_baselineType);
   xml.Required(s_XML_SegmentWidth, m_segmentWidth);
   xml.Required(s_XML_CentroidMultiplePeaks, m_centroidMultiplePeaks);
@@ -151,13 +153,6 @@ void CClassificationModelPrepArea::Set_Masses(const std::vector<double>& startMa
                                               const std::vector<double>& endMasses) {
   m_startMasses = startMasses;
   m_endMasses = endMasses;
-}
-
-double CClassificationModelPrepArea::Get_RecalibrationPeakWidth() const {
-  constexpr double kUsualWidth = 10.0;
-  const bool hasWidth = m_peakWidthApproach == Parameter::USER_PEAK_WIDTH ||
-                        m_peakWidthApproach == Parameter::AUTOMATIC_PEAK_WIDTH;
-  return hasWidth ? m_peakWidth : kUsualWidth;
 }
 
 void CClassificationModelPrepArea::Set_IntensitiesForNoiseSpectrum(

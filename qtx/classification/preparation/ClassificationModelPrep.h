@@ -131,8 +131,6 @@ class CClassificationModelPrepArea : public CClassificationModelPrep {
   }
   PEAK_WIDTH_APPROACHES Get_PeakWidthApproach() const { return m_peakWidthApproach; }
   double Get_PeakWidth() const { return m_peakWidth; }
-  // The recalibration needs one width in Da, and takes 10 where the approach has none.
-  double Get_RecalibrationPeakWidth() const;
 
   void Set_BaselineType(BASELINE_TYPE type) { m_baselineType = type; }
   BASELINE_TYPE Get_BaselineType() const { return m_baselineType; }

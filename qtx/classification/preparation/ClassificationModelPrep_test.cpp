@@ -46,8 +46,7 @@ TEST(ClassificationModelPrep, ComesBackFromItsDocument) {
   EXPECT_THAT(area.Get_AverageVector(), ElementsAre(0.1, 1e300));
   EXPECT_THAT(area.Get_StdDevVector(), ElementsAre(testing::IsNan(), 1.0 / 3.0));
   EXPECT_EQ(area.Get_SegmentWidth(), 123.46);
-  EXPECT_EQ(area.Get_MaximalPeakShift(), 10.0);  // not the resolving power
-  area.Set_MaximalPeakShift(0.0);
+  EXPECT_EQ(area.Get_MaximalPeakShift(), 0.0);  // not the resolving power
   EXPECT_EQ(TextOf(area), TextOf(FullModel()));
 }
 

@@ -63,10 +63,14 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
   enum PEAK_WIDTH_APPROACHES : int {
     USER_PEAK_WIDTH = 1,
     USER_RESOLUTION = 2,
-    AUTOMATIC_PEAK_WIDTH = 3,   // measured on the first spectrum, as part of the recalibration
+    AUTOMATIC_PEAK_WIDTH = 3,   // measured on the first spectrum
     ITERATIVE_RESOLUTIONS = 4,  // several searches, starting from the value given
     ITERATIVE_PEAK_WIDTHS = 5,
   };
+  // Whether the value of the approach is a resolving power; else it is a width.
+  static constexpr bool IsResolution(PEAK_WIDTH_APPROACHES approach) {
+    return approach == USER_RESOLUTION || approach == ITERATIVE_RESOLUTIONS;
+  }
 
   static constexpr double kDefaultSegmentWidth = 400.0;
   static constexpr double kDefaultThreshSN = 5.0;

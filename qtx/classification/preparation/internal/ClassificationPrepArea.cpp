@@ -8,15 +8,6 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
-namespace {
-
-void StartWithoutReferenceMasses(CClassificationModel& model) {
-  const CClassificationModelPrepArea preparation;
-  model.Set_ModelPrep(&preparation);
-}
-
-}  // namespace
-
 CQTXError::ERRORCODES CClassificationPrepArea::PrepareData(
     const Parameter& parameter, const Sequences& classes, FeatureData& data,
     CClassificationModel& model, Result& result, const Writers* writers, IProgressEvent* progress,
@@ -26,18 +17,13 @@ CQTXError::ERRORCODES CClassificationPrepArea::PrepareData(
   if (classes.empty()) return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
 
   CalibratorTable calibrators(classes.size());
+  const double shareOfCalibrators = parameter.Get_UseReCalibration() ? 0.7 : 0.3;
   const double shareOfAverage = parameter.Get_UseReCalibration() ? 0.8 : 0.5;
-  CProgressEvent averaging = operation.Part(0.0, shareOfAverage);
-  ERRORCODES error;
-  if (parameter.Get_UseReCalibration()) {
-    error = GetRecalibratedAverageSpectrum(parameter, classes, calibrators, writers, model, result,
-                                           &averaging, request);
-  } else {
-    error = GetOriginalCalibrator(classes, calibrators);
-    if (error != CQTXError::QTX_OK) return error;
-    StartWithoutReferenceMasses(model);
-    error = CalculateAverageSpectrum(classes, calibrators, writers, result, &averaging, request);
-  }
+  CProgressEvent calibrating = operation.Part(0.0, shareOfCalibrators);
+  ERRORCODES error = FindCalibrators(parameter, classes, calibrators, model, &calibrating, request);
+  if (error != CQTXError::QTX_OK) return error;
+  CProgressEvent averaging = operation.Part(shareOfCalibrators, shareOfAverage);
+  error = CalculateAverageSpectrum(classes, calibrators, writers, result, &averaging, request);
   if (error != CQTXError::QTX_OK) return error;
   if (!operation.Proceed(shareOfAverage, 1.0)) return CQTXError::QTX_USER_ABORT;
 
@@ -54,22 +40,12 @@ CQTXError::ERRORCODES CClassificationPrepArea::RecalibrateAllSpectra(
   if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
   if (classes.empty()) return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
   for (Calibrators& list : calibrators) list.clear();
-
-  ERRORCODES error;
-  if (parameter.Get_UseReCalibration()) {
-    if (calibrators.size() < classes.size()) return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
-    Result unused;
-    CProgressEvent recalibration = operation.Part(0.0, 0.9);
-    error = GetRecalibratedAverageSpectrum(parameter, classes, calibrators, nullptr, model, unused,
-                                           &recalibration, request);
-    if (error != CQTXError::QTX_OK) return error;
-  } else {
-    error = GetOriginalCalibrator(classes, calibrators);
-    if (error != CQTXError::QTX_OK) return error;
-    operation.Report(0.45);
-    StartWithoutReferenceMasses(model);
+  if (parameter.Get_UseReCalibration() && calibrators.size() < classes.size()) {
+    return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
   }
-  operation.Report(0.9);
+  CProgressEvent calibrating = operation.Part(0.0, 0.9);
+  ERRORCODES error = FindCalibrators(parameter, classes, calibrators, model, &calibrating, request);
+  if (error != CQTXError::QTX_OK) return error;
 
   CProgressEvent averaging = operation.Part(0.9, 1.0);
   for (unsigned int c = 0; c < classes.size(); ++c) {

@@ -71,12 +71,15 @@ class CClassificationPrepArea : public CClassificationPrep {
   static ERRORCODES GetOriginalCalibrator(const ISpectraSeqAccess& spectra,
                                           Calibrators& calibrators);
   static ERRORCODES GetOriginalCalibrator(const Sequences& classes, CalibratorTable& calibrators);
-  static ERRORCODES GetRecalibratedAverageSpectrum(const Parameter& parameter,
-                                                   const Sequences& classes,
-                                                   CalibratorTable& calibrators,
-                                                   const Writers* writers,
-                                                   CClassificationModel& model, Result& result,
-                                                   IProgressEvent* progress, IRequest* request);
+  // Also starts the preparation of the model, which the features complete.
+  static ERRORCODES FindCalibrators(const Parameter& parameter, const Sequences& classes,
+                                    CalibratorTable& calibrators, CClassificationModel& model,
+                                    IProgressEvent* progress, IRequest* request);
+  // Gives the model its reference masses. Spectra of which none share a peak are refused.
+  static ERRORCODES RecalibrateTrainingSpectra(const Sequences& classes, const CCalibrator& axis,
+                                               CalibratorTable& calibrators,
+                                               CClassificationModelPrepArea& model,
+                                               IProgressEvent* progress, IRequest* request);
   static ERRORCODES RecalibrateSpectra(const ISpectraSeqAccess& spectra,
                                        const CClassificationModelPrepArea& model,
                                        Calibrators& calibrators, IProgressEvent* progress,

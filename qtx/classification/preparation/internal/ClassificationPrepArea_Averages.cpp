@@ -1,5 +1,8 @@
 // Averages of spectra, each divided by its total ion current.
 
+#include <algorithm>
+#include <ranges>
+
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/classification/internal/SpectraLoop.h"
 #include "qtx/classification/preparation/internal/ClassificationPrepArea.h"
@@ -19,12 +22,25 @@ namespace {
 using ERRORCODES = CQTXError::ERRORCODES;
 using Area = CClassificationPrepArea;
 
+// The axis may begin and end with points that no spectrum reached. They take the nearest value,
+// since a baseline would see a cliff.
+void HoldEnds(const std::vector<double>& weights, std::vector<double>& y) {
+  const auto isReached = [](double weight) { return weight > 0.0; };
+  const auto first = std::ranges::find_if(weights, isReached) - weights.begin();
+  const auto end = std::ranges::find_if(weights | std::views::reverse, isReached).base();
+  if (end == weights.begin()) return;
+  const auto last = end - weights.begin() - 1;
+  std::fill_n(y.begin(), first, y[first]);
+  std::fill(y.begin() + last, y.end(), y[last]);
+}
+
 // The weighted mean of spectra, on the axis of one calibrator.
 class MeanSpectrum {
  public:
   ERRORCODES Start(const CCalibrator& axis) {
     CSpectraSeqOpParameter settings;
-    settings.Set_AlgorithmMode(CSpectraSeqOpParameter::AVERAGE);
+    // Towards its ends the mean is that of the spectra which reach there.
+    settings.Set_AlgorithmMode(CSpectraSeqOpParameter::AVERAGE_OF_CONTRIBUTIONS);
     settings.Set_SpectrumMode(CSpectraSeqOpParameter::INTERPOLATED_ON_GRID);
     if (!settings.Set_Calibrator(axis)) return CQTXError::CCLASSIFICATION_INTERNAL;
     int error;
@@ -48,6 +64,9 @@ class MeanSpectrum {
     result.Get_XValues(mean.m_x);
     result.Get_YValues(mean.m_y);
     result.Get_Calibrator(mean.m_calibrator);
+    std::vector<double> weights;
+    result.Get_WValues(weights);
+    HoldEnds(weights, mean.m_y);
     return ERRORCODES(error);
   }
 

@@ -48,11 +48,12 @@ ERRORCODES CalculateAveragePeakWidth(const LoadedSpectrum& spectrum,
   return CQTXError::QTX_OK;
 }
 
-// Divides the weight of every spectrum by its total ion current, if it has one.
+// Divides the weight of every spectrum by its total ion current.
 ERRORCODES FillScalingVector(const ISpectraSeqAccess& spectra, std::vector<double>& weights) {
   return ForEachSpectrum(spectra, weights.size(), [&](const LoadedSpectrum& spectrum) {
-    if (const double tic = CalculateTIC(spectrum.y); !IsZeroTIC(tic))
-      weights[spectrum.index] /= tic;
+    const double tic = CalculateTIC(spectrum.y);
+    if (!IsUsableTIC(tic)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
+    weights[spectrum.index] /= tic;
     return CQTXError::QTX_OK;
   });
 }
@@ -61,12 +62,18 @@ ERRORCODES FillScalingVector(const ISpectraSeqAccess& spectra, std::vector<doubl
 CSequenceOpCalibParameter CalibrationSettings(const Model& model, const CCalibrator& axis,
                                               const std::vector<double>& scaling) {
   using Settings = CSpectraSeqOpCalibParameter;
-  const double width = model.Get_RecalibrationPeakWidth();
+  const double width = model.Get_PeakWidth();
   const double shift = model.Get_MaximalPeakShift();
   Settings settings;
   settings.Set_AlgorithmMode(CSpectraSeqOpParameter::SUM);
-  settings.Set_PeakWidth(width);
-  settings.Set_MassWidth(shift > 0.0 ? shift : width);
+  if (Area::Parameter::IsResolution(model.Get_PeakWidthApproach())) {
+    settings.Set_Resolution(width);
+    if (!(shift > 0.0)) settings.Set_MassWidthPPM(1e6 / width);
+  } else {
+    settings.Set_PeakWidth(width);
+    settings.Set_MassWidth(width);
+  }
+  settings.Set_MassWidth(shift);  // refused when there is none
   settings.Set_Calibrator(axis);  // refused when there is no calibration
   if (model.Get_ReferencePeakMasses().empty()) {
     settings.Set_CalibListMode(Settings::COLLECTED_CALIBRANTS);
@@ -110,7 +117,7 @@ class WatchedSequence final : public ISpectraSeqAccess {
 struct Recalibration {
   std::optional<WatchedSequence> source;
   std::unique_ptr<const ISpectraSeqAccess> spectra;  // the same ones, with their new calibrators
-  CSpectraSeqFilterResult average;                   // with the reference masses
+  std::vector<double> referenceMasses;
 };
 
 ERRORCODES RecalibrateSequence(const ISpectraSeqAccess& spectra,
@@ -132,37 +139,22 @@ ERRORCODES RecalibrateSequence(const ISpectraSeqAccess& spectra,
   const ISpectraSeqAccess* reader = nullptr;
   if (!result.Get_IAccessResult(reader)) return CQTXError::CCLASSIFICATION_INTERNAL;
   recalibration.spectra.reset(reader);
-  result.Get_SpectraSeqResult(recalibration.average);
+  CSpectraSeqFilterResult sum;
+  result.Get_SpectraSeqResult(sum);
+  sum.Get_CalibList(recalibration.referenceMasses);
   return operation.Finish();
 }
 
-// The settings of the recalibration, as a model that has no reference masses yet.
-ERRORCODES ChooseWidths(const Area::Parameter& parameter, LoadedSpectrum& first, Model& model,
-                        const LongOperation& operation) {
+// Starts the preparation of a model, with the width that the peak finder is to expect.
+ERRORCODES StartModel(const Area::Parameter& parameter, const LoadedSpectrum& first, Model& model,
+                      const LongOperation& operation) {
   double width = parameter.Get_PeakWidthValue();
   if (parameter.Get_PeakWidthApproach() == Area::Parameter::AUTOMATIC_PEAK_WIDTH) {
-    NormalizeToTIC(first.y);
     const ERRORCODES error = CalculateAveragePeakWidth(first, parameter, width, operation);
     if (error != CQTXError::QTX_OK) return error;
   }
   model = Model({}, width, parameter.Get_PeakWidthApproach());
-  model.Set_MaximalPeakShift(parameter.Get_MaximalPeakShift());
   return CQTXError::QTX_OK;
-}
-
-void StoreOutcome(const CSpectraSeqFilterResult& outcome, const Model& settings,
-                  CClassificationModel& model, Area::Result& result) {
-  CClassificationSpectrum average;
-  outcome.Get_XValues(average.m_x);
-  outcome.Get_YValues(average.m_y);
-  outcome.Get_Calibrator(average.m_calibrator);
-  result.Set_AverageSpectrum(average.m_x, average.m_y, average.m_calibrator);
-
-  std::vector<double> referenceMasses;
-  outcome.Get_CalibList(referenceMasses);
-  Model preparation(referenceMasses, settings.Get_PeakWidth(), settings.Get_PeakWidthApproach());
-  preparation.Set_MaximalPeakShift(settings.Get_MaximalPeakShift());
-  model.Set_ModelPrep(&preparation);
 }
 
 }  // namespace
@@ -189,22 +181,37 @@ ERRORCODES Area::GetOriginalCalibrator(const Sequences& classes, CalibratorTable
   return CQTXError::QTX_OK;
 }
 
-ERRORCODES Area::GetRecalibratedAverageSpectrum(const Parameter& parameter,
-                                                const Sequences& classes,
-                                                CalibratorTable& calibrators,
-                                                const Writers* writers, CClassificationModel& model,
-                                                Result& result, IProgressEvent* progress,
-                                                IRequest* request) {
+ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& classes,
+                                 CalibratorTable& calibrators, CClassificationModel& model,
+                                 IProgressEvent* progress, IRequest* request) {
   const LongOperation operation(progress, request);
   if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
   LoadedSpectrum first;
-  Model settings;
+  Model preparation;
   CProgressEvent measuring = operation.Part(0.0, 0.1);
   ERRORCODES error = first.Load(*classes[0], 0);
-  if (error != CQTXError::QTX_OK) return error;
-  error = ChooseWidths(parameter, first, settings, {&measuring, request});
+  if (error == CQTXError::QTX_OK) {
+    error = StartModel(parameter, first, preparation, {&measuring, request});
+  }
   if (error != CQTXError::QTX_OK) return error;
 
+  if (parameter.Get_UseReCalibration()) {
+    preparation.Set_MaximalPeakShift(parameter.Get_MaximalPeakShift());
+    CProgressEvent aligning = operation.Part(0.1, 1.0);
+    error = RecalibrateTrainingSpectra(classes, first.calibrator, calibrators, preparation,
+                                       &aligning, request);
+  } else {
+    error = GetOriginalCalibrator(classes, calibrators);
+  }
+  if (error != CQTXError::QTX_OK) return error;
+  model.Set_ModelPrep(&preparation);
+  return operation.Finish();
+}
+
+ERRORCODES Area::RecalibrateTrainingSpectra(const Sequences& classes, const CCalibrator& axis,
+                                            CalibratorTable& calibrators, Model& model,
+                                            IProgressEvent* progress, IRequest* request) {
+  ERRORCODES error;
   const CConcatenationSSA all(classes, error);
   if (error != CQTXError::QTX_OK) return error;
   std::vector<double> scaling = all.Get_WeightsRef();
@@ -212,24 +219,21 @@ ERRORCODES Area::GetRecalibratedAverageSpectrum(const Parameter& parameter,
   if (error != CQTXError::QTX_OK) return error;
 
   Recalibration recalibration;
-  CProgressEvent aligning = operation.Part(0.1, 0.9);
-  error = RecalibrateSequence(all, CalibrationSettings(settings, first.calibrator, scaling),
-                              recalibration, &aligning, request);
+  error = RecalibrateSequence(all, CalibrationSettings(model, axis, scaling), recalibration,
+                              progress, request);
   if (error != CQTXError::QTX_OK) return error;
+  if (recalibration.referenceMasses.empty()) return CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR;
+  Model aligned(recalibration.referenceMasses, model.Get_PeakWidth(),
+                model.Get_PeakWidthApproach());
+  aligned.Set_MaximalPeakShift(model.Get_MaximalPeakShift());
+  model = aligned;
 
-  error = ForEachSpectrum(*recalibration.spectra, scaling.size(), [&](LoadedSpectrum& spectrum) {
+  return ForEachSpectrum(*recalibration.spectra, scaling.size(), [&](LoadedSpectrum& spectrum) {
     unsigned int c = 0, index = 0;
     const ERRORCODES outcome = all.Get_SourceIndex(spectrum.index, c, index);
-    if (outcome != CQTXError::QTX_OK) return outcome;
-    calibrators[c].push_back(spectrum.calibrator);
-    ISpectraSeqWrite* writer = WriterOf(writers, c);
-    if (writer == nullptr) return CQTXError::QTX_OK;
-    NormalizeToTIC(spectrum.y);
-    return writer->Save_Spectrum(index, spectrum.x, spectrum.y, spectrum.calibrator);
+    if (outcome == CQTXError::QTX_OK) calibrators[c].push_back(spectrum.calibrator);
+    return outcome;
   });
-  if (error != CQTXError::QTX_OK) return error;
-  StoreOutcome(recalibration.average, settings, model, result);
-  return operation.Finish();
 }
 
 ERRORCODES Area::RecalibrateSpectra(const ISpectraSeqAccess& spectra, const Model& model,

@@ -95,6 +95,33 @@ TEST_F(ClassificationPrepArea, RecalibrationAlignsTrainingAndNewSpectra) {
   for (const auto& row : rows) EXPECT_NEAR(row[2] / data[0][0][2], 1.0, 0.04);
 }
 
+TEST_F(ClassificationPrepArea, TheAverageKeepsItsLevelWhereNotAllSpectraReach) {
+  samples.noise = 0.0;
+  Measure(3, 3);
+  double start = SampleSpectra::kFirstMass;
+  for (HostRun* run : {&first, &second}) {
+    for (auto& spectrum : run->spectra) {
+      spectrum.calibrator = Linear(start += 5.2, SampleSpectra::kStep);
+      spectrum.x = Axis(start, SampleSpectra::kStep, spectrum.y.size());
+    }
+  }
+  ASSERT_EQ(Prepare(), kOK);
+  const std::vector<double>& average = result.Get_YValuesAverage();
+  for (const auto& end : {std::span(average).first(80), std::span(average).last(80)}) {
+    EXPECT_THAT(end, testing::Each(testing::DoubleNear(end[40], 0.03 * end[40])));
+  }
+}
+
+TEST_F(ClassificationPrepArea, TheWidthOfThePeaksIsMeasuredWithAndWithoutRecalibration) {
+  Measure(2, 2);
+  parameter.Set_PeakWidthApproach(Parameter::AUTOMATIC_PEAK_WIDTH, 0.0);
+  for (const bool recalibrates : {false, true}) {
+    parameter.Set_UseReCalibration(recalibrates);
+    ASSERT_EQ(Prepare(), kOK);
+    EXPECT_NEAR(Stored().Get_PeakWidth(), 3.53, 0.3);
+  }
+}
+
 TEST_F(ClassificationPrepArea, BadSpectraEndItWithTheirCode) {
   Measure(2, 2);
   std::vector<double>& y = second.spectra[1].y;
@@ -102,8 +129,19 @@ TEST_F(ClassificationPrepArea, BadSpectraEndItWithTheirCode) {
   EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_SPECTRA_DATA);
   y.push_back(std::nan(""));
   EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_ZERO_TIC);
+  for (const bool isSingle : {false, true}) {
+    parameter.Set_SinglePeakApproach(isSingle);
+    y.back() = -1e7;  // more than all the others together
+    EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_ZERO_TIC);
+  }
+  parameter.Set_SinglePeakApproach(false);
   y.back() = 100.0;
   parameter.Set_ThreshSN(1e9);
+  EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR);
+  parameter.Set_UseReCalibration(true);
+  for (HostRun* run : {&first, &second}) {
+    for (auto& spectrum : run->spectra) std::ranges::fill(spectrum.y, 100.0);
+  }
   EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR);
 
   FeatureRows rows;

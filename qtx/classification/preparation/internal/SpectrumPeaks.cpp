@@ -36,8 +36,7 @@ void SetBaseLine(const FinderSettings& settings, const CCalibrator& calibrator,
 void SetWidth(const FinderSettings& settings, CSumPeakFinderParameter& finder) {
   constexpr int kFewestPoints = 3;
   constexpr double kNegligibleWidth = 1e-8;
-  if (settings.approach == Parameter::USER_RESOLUTION ||
-      settings.approach == Parameter::ITERATIVE_RESOLUTIONS) {
+  if (Parameter::IsResolution(settings.approach)) {
     finder.Set_Resolution(settings.widthValue, kFewestPoints);
   } else if (settings.summationWidth >= 1) {
     finder.Set_SummationWidth(settings.summationWidth);
@@ -150,7 +149,8 @@ CQTXError::ERRORCODES ApplySumPeakFinder(const FinderSettings& settings,
                                          const CCalibrator& calibrator,
                                          std::vector<double> intensities, SpectrumPeaks& peaks) {
   peaks = {};
-  if (const double tic = CalculateTIC(intensities); !IsZeroTIC(tic)) peaks.divisor = tic;
+  peaks.divisor = CalculateTIC(intensities);
+  if (!IsUsableTIC(peaks.divisor)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
 
   int error = CQTXError::QTX_OK;
   CSumPeakFinderImp finder(FinderParameter(settings, calibrator));

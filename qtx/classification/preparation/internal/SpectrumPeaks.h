@@ -28,13 +28,14 @@ struct FinderSettings {
 };
 
 // The peaks of one spectrum in ascending order of mass. Their intensities, areas and baselines are
-// divided by the total ion current, if there is one.
+// divided by the total ion current.
 struct SpectrumPeaks {
   CSumPeakFinderResult list;
   double divisor = 1.0;
   CFunction noise;  // of the mass, undivided
 };
 
+// CCLASSIFICATION_ZERO_TIC for a spectrum without a positive total ion current.
 CQTXError::ERRORCODES ApplySumPeakFinder(const FinderSettings& settings,
                                          const CCalibrator& calibrator,
                                          std::vector<double> intensities, SpectrumPeaks& peaks);

@@ -37,7 +37,7 @@ CQTXError::ERRORCODES CalculateAreas(const CClassificationModelPrepArea& model,
   const CalibratorChange change(spectrum.calibrator, calibrator);
   if (change.GetCalibrationError() != CQTXError::QTX_OK) return change.GetCalibrationError();
   const double tic = CalculateTIC(spectrum.y);
-  if (IsZeroTIC(tic)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
+  if (!IsUsableTIC(tic)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
 
   const auto newMass = [&](double mass) {
     change.RecalibrateMass(mass);  // a failure stays with the calibrators
