@@ -69,6 +69,26 @@ ElectrosprayPeaks TwoCompounds() {
   return peaks;
 }
 
+// Each has C2H8 for O2 of the one before, which makes 1.02 Da in fourteen steps.
+TEST(KIRN2, ARowOfIsobarsIsNotAnIonOfHighCharge) {
+  ElectrosprayPeaks peaks;
+  std::vector<double> truth;
+  for (const auto& [formula, height] :
+       {std::pair("C21 H16 O12", 300.0), std::pair("C23 H24 O10", 1300.0),
+        std::pair("C25 H32 O8", 1800.0), std::pair("C27 H40 O6", 900.0)}) {
+    const LineList neutral = PatternOf(formula, 0);
+    peaks.AddIon(neutral, 1, height);
+    truth.push_back(neutral.masses[0] + kSimulatedProtonMass);
+  }
+  CKirnResult found = Deisotope(peaks.list, SettingsFor(SevenTesla()));
+  found.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  ASSERT_EQ(found.Size(), truth.size());
+  for (unsigned int i = 0; i < found.Size(); ++i) {
+    EXPECT_EQ(found.GetResultRef()[i].Charge, 1);
+    EXPECT_NEAR(found.Get_XValue(i), truth[i], 2e-6 * truth[i]);
+  }
+}
+
 TEST(KIRN2, TwentyCompoundsComeBackWithTheirChargesAndMasses) {
   ElectrosprayPeaks peaks;
   std::vector<std::pair<double, unsigned int>> truth;  // mass, number of charge states

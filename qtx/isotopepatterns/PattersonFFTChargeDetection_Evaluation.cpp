@@ -12,7 +12,8 @@
 //    0.0953 sqrt(m) + 0.25, fitted to average peptides.
 // 3. The mean spacing of a chain measures the charge, to three standard errors. Spacings of
 //    neighbouring charges z and z + 1 differ by d / (z (z + 1)), so that scatter in m/z hides them
-//    from some charge on.
+//    from some charge on. A spacing between those of whole charges belongs to a row of different
+//    molecules: with CH4 for O, again and again, isobars look like an ion of charge 14.
 // 4. Where it does, other charge states decide: the spectrum is searched for the same neutral mass
 //    at z - 1, z - 2 ... and z + 1, z + 2 ... The score is the value of the map times one more than
 //    their number. Elsewhere it is the intensity of the chain.
@@ -93,6 +94,14 @@ struct Chain {
   unsigned int MeasuredCharge(double errors = 0.0) const {
     const double error = errors * spacingStdDev / std::sqrt(peaks);
     return RoundedCharge(kPeptideIsotopeDistance / (spacing + error));
+  }
+  // Whether the peaks can be isotopes of this charge, and not a row of different molecules. From
+  // chlorine to carbon, isotopes differ in their distance by 5 mDa.
+  bool IsSpacedByIsotopes(unsigned int charge) const {
+    constexpr double kMostDeviation = 0.005;
+    if (peaks < 3) return true;  // a single spacing tells no error
+    const double error = 3.0 * spacingStdDev / std::sqrt(peaks);
+    return std::abs(spacing - kPeptideIsotopeDistance / charge) <= kMostDeviation / charge + error;
   }
   unsigned int LowestCharge() const { return MeasuredCharge(3.0); }
   unsigned int HighestCharge() const { return MeasuredCharge(-3.0); }
@@ -226,7 +235,7 @@ std::vector<Candidate> CandidatesWithChains(const ChargeMap& map, Segment& segme
   const std::size_t refuted = std::erase_if(candidates, [&](const Candidate& candidate) {
     const unsigned int charge = candidate.maximum.Charge();
     return !candidate.chain.IsLongEnough(longest) || charge < candidate.chain.LowestCharge() ||
-           charge > candidate.chain.HighestCharge();
+           charge > candidate.chain.HighestCharge() || !candidate.chain.IsSpacedByIsotopes(charge);
   });
   if (maxima.size() - refuted < 2) return candidates;  // those below the median count as rivals
 
