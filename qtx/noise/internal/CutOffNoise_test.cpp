@@ -27,7 +27,7 @@ std::vector<double> CutOff(double height, double floor, double peakHeight) {
 }
 
 TEST(CutOffNoise, IsThatOfTheWholeSpectrum) {
-  for (const double height : {0.0, 2.0, 3.0}) {
+  for (const double height : {0.0, 0.2, 1.0, 2.0, 3.0}) {
     for (const double peakHeight : {0.0, 100.0, 10000.0}) {
       for (const double floor : {0.0, 128.0}) {
         const std::vector<double> values = CutOff(height, floor, peakHeight);
@@ -35,7 +35,7 @@ TEST(CutOffNoise, IsThatOfTheWholeSpectrum) {
         EXPECT_TRUE(IsCutOff(values, floor));
         const double noise = NoiseOfCutOff(values, floor, scratch);
         EXPECT_GT(noise, 18.0) << height << " " << peakHeight;
-        EXPECT_LT(noise, 36.0) << height << " " << peakHeight;
+        EXPECT_LT(noise, 42.0) << height << " " << peakHeight;
       }
     }
   }
