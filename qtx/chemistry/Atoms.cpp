@@ -5,6 +5,7 @@
 
 #include "qtx/chemistry/internal/ParsingTools.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 
@@ -80,6 +81,7 @@ CAtoms CAtoms::SingleIsotope(unsigned int index) const {
 }
 
 void CAtoms::PrintOut(std::ostream& stream) const {
+  const PlainNumbers plain(stream);
   stream << '*' << m_symbol << '\t' << m_isotopes.size() << '\t' << m_atomicNumber << '\n';
   for (const Isotope& isotope : m_isotopes) {
     stream << isotope.massNumber << m_symbol << '\t' << isotope.mass << '\t' << isotope.abundance

@@ -9,6 +9,7 @@
 #include "qtx/chemistry/internal/ParsingTools.h"
 #include "qtx/foundation/internal/NumberText.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -224,6 +225,7 @@ bool CBuildingBlock::ContainsCarbon(const Elements& elements) {
 }
 
 void CBuildingBlock::PrintOut(std::ostream& stream) const {
+  const PlainNumbers plain(stream);
   for (const CBlockElement& element : m_block) {
     stream << "Sym " << element.Get_Symbol() << " Mass: " << element.Get_Mass()
            << " AveMass: " << element.Get_AveMass() << " Abund: " << element.Get_Abund() << '\n';

@@ -9,6 +9,7 @@
 #include "qtx/chemistry/internal/FormulaText.h"
 #include "qtx/foundation/internal/NumberText.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -85,6 +86,7 @@ int CPerioTab::InitPerioTabStream(std::istream* stream, bool modified) {
 }
 
 void CPerioTab::PrintOut(std::ostream& stream, bool onlyModified) const {
+  const PlainNumbers plain(stream);
   if (!onlyModified) stream << kHeader;
   stream.precision(kDigits);
   for (const auto& [symbol, record] : m_AtomsMap) {

@@ -6,6 +6,7 @@
 
 #include "qtx/chromatography/internal/ChromPeakValues.h"
 #include "qtx/chromatography/internal/XmlNumbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 
@@ -40,6 +41,7 @@ void Peak::GetNamesAsOstream(std::ostream& out) const {
 }
 
 void Peak::GetAsOstream(std::ostream& out) const {
+  const PlainNumbers plain(out);
   ForEachField(kValues, [&](const auto& value) { out << value.Get(*this) << '\t'; });
   out << m_cBaselineType[0] << m_cBaselineType[1] << std::endl;
 }

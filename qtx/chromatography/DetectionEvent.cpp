@@ -3,6 +3,8 @@
 #include <iomanip>
 #include <ostream>
 
+#include "qtx/foundation/internal/PlainNumbers.h"
+
 namespace ZELM::QTX {
 
 void CDetectionEvent::GetNamesAsOstream(std::ostream& out) const {
@@ -10,6 +12,7 @@ void CDetectionEvent::GetNamesAsOstream(std::ostream& out) const {
 }
 
 void CDetectionEvent::GetAsOstream(std::ostream& out) const {
+  const internal::PlainNumbers plain(out);
   out << m_retentionTime << '\t' << m_intensity << '\t' << m_baseline << '\t' << m_index << '\t'
       << std::setw(2) << static_cast<int>(m_code) << std::endl;
 }

@@ -5,6 +5,7 @@
 
 #include "qtx/classification/Classification.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -15,6 +16,7 @@ class Table {
  public:
   Table(const Parameter& parameter, std::ostream& file)
       : m_file(file),
+        m_plain(file),
         m_hasCommas(parameter.Get_TypeOfExport() == Parameter::COMMA_SEPARATED),
         m_separator(m_hasCommas ? ", " : parameter.Get_ColumnSeparator()) {
     if (parameter.Get_UseArea()) m_quantities.push_back({"A_", nullptr});
@@ -87,6 +89,7 @@ class Table {
   }
 
   std::ostream& m_file;
+  internal::PlainNumbers m_plain;
   bool m_hasCommas;
   std::string m_separator;
   std::vector<Quantity> m_quantities;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "qtx/classification/methods/ClassificationMethodParameterQuickClassifier.h"
+#include "qtx/testing/GermanLocale.h"
 #include "qtx/testing/SampleSpectra.h"
 #include "qtx/testing/ScratchFolder.h"
 
@@ -37,6 +38,7 @@ class Classification : public testing::Test {
   }
   std::string Exported(const Export& parameter, CQTXError::ERRORCODES expected = kOK) const {
     std::ofstream file(folder.Path("table"));
+    file.imbue(GermanLocale());
     EXPECT_EQ(classification.ExportData(parameter, file), expected);
     EXPECT_EQ(file.is_open(), expected != kOK);
     return folder.Read("table");

@@ -8,6 +8,7 @@
 #include "qtx/datainput/IoTOF.h"
 #include "qtx/datainput/internal/DumpFile.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 
@@ -204,7 +205,7 @@ int dump_LCMSV2(const char* baseName, const Column* times, const std::vector<Col
 int dump_parameter(std::ostream& out, const std::vector<std::string>& names,
                    const std::vector<std::string>& texts, const Column& values, const Column& ends,
                    const Column& steps, const std::vector<int>& decimals) {
-  out.precision(kAllDigits);
+  const PlainNumbers plain(out);
   out << "\\begin{tabular}{|l|r|}\n\\hline\n\\em{Parameter} & \\em{Value} \\\\\n\\hline\n";
   for (std::size_t i = 0; i < std::min(names.size(), texts.size()); ++i) {
     if (texts[i].empty() &&

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "qtx/chemistry/SumFormulaConversion.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/isotopes/internal/IsoDist.h"
 #include "qtx/numerics/SpectrumFunction.h"
 #include "qtx/numerics/internal/GaussianWidth.h"
@@ -262,6 +263,7 @@ void CStoechiometry::PrintOut() const {
   GetPattern(lines.masses, lines.intensities, 1.0, true);
   if (lines.empty()) return;
   const double start = lines.masses.front() - kMargin, end = lines.masses.back() + kMargin;
+  const PlainNumbers plain(std::cout);
   const auto print = [&](double step) {
     std::vector<double> x, y;
     GetSimulatedPattern(x, y, start, end, step, kWidth, kHeight, true);

@@ -1,9 +1,8 @@
-#include <boost/io/ios_state.hpp>
 #include <iomanip>
-#include <locale>
 #include <ostream>
 #include <string>
 
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/MarkupSTL.h"
 #include "qtx/kirn/KirnResult.h"
 
@@ -95,7 +94,7 @@ void CKirnResult::GetAsXML(std::ostream& out, bool withDeclaration) const {
 void CKirnResult::GetAsXML(std::ostream& out, const std::string& xmlVersion,
                            const std::string& date, const std::string& creator,
                            const std::string& version, bool withDeclaration) const {
-  const boost::io::ios_locale_saver locale(out, std::locale::classic());
+  const PlainNumbers plain(out);
   if (withDeclaration) out << "<?xml version=" << Quoted(xmlVersion) << "?>\n";
   out << '<' << s_XML_Root << " date=" << Quoted(date) << "  creator=" << Quoted(creator)
       << "  version=" << Quoted(version) << ">\n";
@@ -104,7 +103,7 @@ void CKirnResult::GetAsXML(std::ostream& out, const std::string& xmlVersion,
 }
 
 void CKirnResult::GetAsAscii(std::ostream& out, unsigned int layout) const {
-  const boost::io::ios_locale_saver locale(out, std::locale::classic());
+  const PlainNumbers plain(out);
   out << std::fixed << std::right << std::setprecision(4);
   const TableLayout table(layout);
   const std::string head = table.Head();

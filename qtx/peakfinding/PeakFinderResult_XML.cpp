@@ -1,11 +1,10 @@
-#include <boost/io/ios_state.hpp>
 #include <istream>
-#include <locale>
 #include <optional>
 #include <ostream>
 #include <string>
 
 #include "qtx/foundation/internal/NumberText.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/MarkupSTL.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 
@@ -34,7 +33,7 @@ std::string JoinLines(std::istream& in) {
 
 void CPeakFinderResult::GetAsXML(std::ostream& out, bool withWidthAndSNRatio, unsigned int method,
                                  std::string creator) const {
-  const boost::io::ios_locale_saver locale(out, std::locale::classic());
+  const PlainNumbers plain(out);
   const auto write = [&](const char* tag, const auto& content) {
     out << '<' << tag << '>' << content << "</" << tag << ">\n";
   };

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <locale>
 #include <sstream>
 
 #include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/testing/GermanLocale.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -41,18 +41,15 @@ TEST(PeakListXML, HasAnElementForEveryKnownValue) {
 }
 
 TEST(PeakListXML, FollowsTheFormatOfTheStreamButNotItsLocale) {
-  struct WithComma : std::numpunct<char> {
-    char do_decimal_point() const override { return ','; }
-  };
   std::ostringstream out;
-  const std::locale withComma(std::locale::classic(), new WithComma);
-  out.imbue(withComma);
+  const std::locale german = internal::GermanLocale();
+  out.imbue(german);
   out << std::scientific << std::hex;
   OnePeak().GetAsXML(out, false, 17, "X");
   EXPECT_NE(out.str().find("<meth>17</meth>"), std::string::npos);
   EXPECT_NE(out.str().find("<mass>1.500250000000e+03</mass>"), std::string::npos);
-  EXPECT_EQ(out.precision(), 12);
-  EXPECT_EQ(out.getloc(), withComma);
+  EXPECT_EQ(out.precision(), 6);
+  EXPECT_EQ(out.getloc(), german);
 }
 
 TEST(PeakListXML, IsReadBackBehindThePeaksOfTheList) {

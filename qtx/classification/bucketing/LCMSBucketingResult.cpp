@@ -2,9 +2,12 @@
 
 #include <iostream>
 
+#include "qtx/foundation/internal/PlainNumbers.h"
+
 namespace ZELM::QTX {
 
 std::ostream& operator<<(std::ostream& stream, const LCMSBucketingResult& result) {
+  const internal::PlainNumbers plain(stream), plainConsole(std::cout);
   const std::size_t total = result.m_times.size() * result.m_masses.size();
   std::size_t written = 0;
   stream << "Grid:\n";

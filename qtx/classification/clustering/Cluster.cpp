@@ -7,6 +7,7 @@
 
 #include "qtx/classification/clustering/internal/LeaderClusters.h"
 #include "qtx/classification/clustering/internal/Verdicts.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
@@ -181,6 +182,7 @@ void CCluster::Get_ClassOfCluster(boost::shared_ptr<CClassificationResult>& resu
 }
 
 void CCluster::PrintContent(std::ostream& stream, const Description& names) const {
+  const PlainNumbers plain(stream);
   for (std::size_t c = 0; c < m_vClassSizes.size(); ++c) {
     Indices subClasses = ListOrNone(m_subClasses, c);
     std::ranges::sort(subClasses);

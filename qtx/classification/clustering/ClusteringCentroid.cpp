@@ -7,6 +7,7 @@
 #include "qtx/classification/clustering/internal/ClosenessTerm.h"
 #include "qtx/classification/clustering/internal/LeaderClusters.h"
 #include "qtx/classification/clustering/internal/Verdicts.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
@@ -251,16 +252,19 @@ void CClusteringCentroid::GetAsXML(CMarkupSTL& document) const {
 }
 
 void CClusteringCentroid::PrintSolution(std::ostream& stream) const {
+  const PlainNumbers plain(stream);
   stream << "Fitness= " << Get_AtanFitness() << " (" << m_dFitness
          << ")  Cluster= " << m_clusters.size() << std::endl;
 }
 
 void CClusteringCentroid::CoutSolution() const {
+  const PlainNumbers plain(std::cout);
   std::cout << "Fitness=" << Get_AtanFitness() << " (" << m_dFitness
             << ")  Cluster=" << m_clusters.size() << std::endl;
 }
 
 void CClusteringCentroid::PrintCluster(std::ostream& stream, const Description& names) const {
+  const PlainNumbers plain(stream);
   for (std::size_t k = 0; k < m_clusters.size(); ++k) {
     stream << "Cluster Number = " << k << std::endl;
     m_clusters[k].PrintContent(stream, names);

@@ -7,6 +7,7 @@
 #include "qtx/classification/clustering/internal/NeighbourVote.h"
 #include "qtx/classification/clustering/internal/Verdicts.h"
 #include "qtx/classification/internal/FeatureVectors.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
@@ -279,6 +280,7 @@ void CClusteringKNN::GetAsXML(CMarkupSTL& document) const {
 }
 
 void CClusteringKNN::PrintSolution(std::ostream& stream) const {
+  const PlainNumbers plain(stream);
   stream << "Fitness= " << Get_AtanFitness() << " (" << m_dFitness << ")" << std::endl;
 }
 
@@ -287,6 +289,7 @@ void CClusteringKNN::CoutSolution() const { PrintSolution(std::cout); }
 void CClusteringKNN::PrintVector(std::ostream* stream, const std::string& label,
                                  const std::vector<unsigned int>& numbers) {
   if (stream == nullptr || numbers.empty()) return;
+  const PlainNumbers plain(*stream);
   *stream << label;
   for (const unsigned int number : numbers) *stream << " " << number;
   *stream << std::endl;

@@ -5,6 +5,7 @@
 
 #include "qtx/classification/internal/Report.h"
 #include "qtx/foundation/internal/NumberText.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 
@@ -85,6 +86,7 @@ void CClusteringParameterCentroid::PrintParameters(std::ostream* const stream) c
 }
 
 void CClusteringParameterCentroid::CoutParameter() const {
+  const PlainNumbers plain(std::cout);
   std::cout << "Num of Perm = " << m_permutations << "  Max Size = " << m_size
             << "  Fitness Type  = " << m_fitnessType
             << " Distance optimization = " << int{m_withDistances} << "\n";

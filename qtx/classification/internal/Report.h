@@ -1,13 +1,18 @@
 #pragma once
 
+#include <memory>
 #include <ostream>
+
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX::internal {
 
-// Text for a stream of the host, which may be missing: it then goes nowhere.
+// Text for a stream of the host, which may be missing: it then goes nowhere. The stream has its own
+// format again when the last copy of the report is gone.
 class Report {
  public:
-  explicit Report(std::ostream* stream) : m_stream(stream) {}
+  explicit Report(std::ostream* stream)
+      : m_stream(stream), m_plain(stream ? std::make_shared<PlainNumbers>(*stream) : nullptr) {}
 
   // Whether anybody reads it.
   explicit operator bool() const { return m_stream != nullptr; }
@@ -25,6 +30,7 @@ class Report {
 
  private:
   std::ostream* m_stream;
+  std::shared_ptr<PlainNumbers> m_plain;
 };
 
 }  // namespace ZELM::QTX::internal

@@ -7,6 +7,7 @@
 
 #include "qtx/classification/methods/internal/genetic/ColumnRater.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 #include "qtx/numerics/statistics/Random.h"
 
@@ -219,6 +220,7 @@ bool operator<(const CClassificationGAModel& a, const CClassificationGAModel& b)
 
 void PrintModel(std::ostream& stream, const CClassificationGAModel& model) {
   if (model.Get_Clustering() == nullptr) return;
+  const PlainNumbers plain(stream);
   model.Get_Clustering()->PrintSolution(stream);
   Indices sorted;
   model.Get_SortedModelIndices(sorted);

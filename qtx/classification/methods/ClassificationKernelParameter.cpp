@@ -4,6 +4,7 @@
 #include <ostream>
 
 #include "qtx/classification/internal/FeatureVectors.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
@@ -97,6 +98,7 @@ CQTXError::ERRORCODES CClassificationKernelParameter::SetFromXML(CMarkupSTL& doc
 }
 
 std::ostream& operator<<(std::ostream& stream, const CClassificationKernelParameter& kernel) {
+  const PlainNumbers plain(stream);
   stream << "Kerneltype   : " << kernel.m_type << std::endl;
   switch (kernel.m_type) {
     case CClassificationKernelParameter::KERNEL_LINEAR:

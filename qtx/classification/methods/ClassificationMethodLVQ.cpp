@@ -6,6 +6,7 @@
 #include <ostream>
 
 #include "qtx/classification/methods/internal/TrainingData.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 
@@ -46,6 +47,7 @@ LVQVector<int> LabelsFromContainer(const CClassificationDataContainer& data) {
 void PrintLabelledMatrix(std::ostream& stream, const CClassificationMethodLVQ::Matrix& rows,
                          const LVQVector<int>& labels, unsigned int columns) {
   if (labels.size() != rows.size1()) return;
+  const internal::PlainNumbers plain(stream);
   for (std::size_t r = 0; r < rows.size1(); ++r) {
     for (std::size_t f = 0; f < std::min<std::size_t>(columns, rows.size2()); ++f) {
       stream << (f > 0 ? "," : "") << rows(r, f);

@@ -4,10 +4,10 @@
 
 #include <cmath>
 #include <limits>
-#include <locale>
 #include <sstream>
 
 #include "qtx/foundation/QTXBaseException.h"
+#include "qtx/testing/GermanLocale.h"
 
 namespace ZELM::QTX {
 
@@ -18,20 +18,13 @@ namespace {
 using testing::ElementsAre;
 using Vector = std::vector<double>;
 
-// Groups digits, as the locales of many hosts do.
-struct Grouping : std::numpunct<char> {
-  char do_decimal_point() const override { return ','; }
-  char do_thousands_sep() const override { return '.'; }
-  std::string do_grouping() const override { return "\3"; }
-};
-
 TEST(TaggedText, IsTheSameWhateverTheStream) {
   std::ostringstream out;
-  out.imbue(std::locale(std::locale(), new Grouping));
+  out.imbue(GermanLocale());
   out << std::hex << std::showpos << std::fixed;
   WriteText(out, "V1.0Tag", 12345, 0.5, 7u, true, Vector{1e300, -0.25});
   EXPECT_EQ(out.str(), "V1.0Tag 12345 0.5 7 1 V1.0VectorDouble 2 1.00000000000000005e+300 -0.25  ");
-  EXPECT_EQ(out.precision(), 18);
+  EXPECT_EQ(out.precision(), 6);
 }
 
 TEST(TaggedText, ReadsBackEveryDouble) {

@@ -7,6 +7,7 @@
 #include <ostream>
 #include <string>
 
+#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/isotopepatterns/internal/PeakSearch.h"
 
 namespace ZELM::QTX {
@@ -55,6 +56,7 @@ void PrintCompact(std::ostream& os, const CInternalResults& r) {
 }  // namespace
 
 void CFOMFitResults::Print(std::ostream& os, unsigned int nIndent) const {
+  const PlainNumbers plain(os);
   const auto line = LineWriter(os, nIndent);
   line(kRule);
   line("mz = ", m_dMZ);
@@ -114,6 +116,7 @@ void CInternalResults::FillKirnFinderResult(const CCalibrator& calibrator,
 }
 
 void CInternalResults::Print(std::ostream& os, unsigned int nIndent, bool bCompact) const {
+  const PlainNumbers plain(os);
   if (bCompact) return PrintCompact(os, *this);
   const auto line = LineWriter(os, nIndent);
   line(kRule);

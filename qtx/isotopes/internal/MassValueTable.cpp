@@ -4,6 +4,8 @@
 #include <istream>
 #include <ostream>
 
+#include "qtx/foundation/internal/PlainNumbers.h"
+
 namespace ZELM::QTX::internal {
 namespace {
 
@@ -68,6 +70,7 @@ std::shared_ptr<const MassValueTable> MassValueTable::Read(std::istream& stream)
 }
 
 void MassValueTable::Write(std::ostream& stream) const {
+  const PlainNumbers plain(stream);
   stream << m_entries.size() << ' ';
   for (const Entry& entry : m_entries) stream << ' ' << entry.value;
 }

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "qtx/foundation/internal/LongOperation.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -255,6 +256,7 @@ bool CQuadraticLIP2::CheckFeasibility(const Vector& point) const {
   const Vector sides = m_A * point;
   for (Index i = 0; i < sides.size(); ++i) {
     if (sides[i] >= m_b[i] - m_epsilon) continue;
+    const internal::PlainNumbers plain(std::cout);
     std::cout << "Error: solution is not feasible:\n"
               << std::setprecision(kDigits) << "i= " << i << "  " << sides[i] << " < " << m_b[i]
               << "\ntemp solution:\n"
