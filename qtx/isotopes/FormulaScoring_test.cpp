@@ -13,6 +13,7 @@ using namespace internal;
 using testing::DoubleNear;
 using testing::Each;
 using testing::ElementsAre;
+using testing::Pointwise;
 
 enum Score {
   kResidual,
@@ -181,6 +182,18 @@ TEST(FormulaScoring, FormulasWithoutAMatchComeLastAndSpoilNothing) {
     EXPECT_THAT(scoring.s[kSigmaIntensity], Each(-1.0));
   }
   EXPECT_EQ(Scoring().Run(measured, {}), CQTXError::QTX_OK);
+}
+
+TEST(FormulaScoring, AMissingPeakIsNothingInAnyUnit) {
+  const std::vector<AC> formulas = {CompositionOf("C9H20ClO2"), CompositionOf("C8H11N4O2")};
+  for (const double unit : {1e-5, 1.0, 1e3}) {
+    const Scoring scoring = Scored({{195.0877, 196.091}, {unit, 0.1 * unit}}, formulas);
+    const Scoring percent = Scored({{195.0877, 196.091}, {1e-3, 1e-4}}, formulas);
+    for (const Score score : {kResidual, kWeighted, kMass, kSpacing, kCombined, kSigma}) {
+      EXPECT_THAT(scoring.s[score], Pointwise(DoubleNear(1e-12), percent.s[score])) << score;
+    }
+    EXPECT_THAT(scoring.r[kResidual], ElementsAre(2u, 1u));
+  }
 }
 
 TEST(FormulaScoring, SelectsTheBestWithTheirTies) {

@@ -27,16 +27,14 @@ class RootMeanSquare {
   double m_sum = 0.0, m_weight = 0.0;
 };
 
-// Compares both patterns with their strongest lines at 1. Lines without a peak count as 0.
+// Compares both patterns with their strongest lines at 1.
 void CalculateSigma(Lines lines, PatternScores& scores) {
-  const auto measured = [](const MatchedLine& line) {
-    return line.matched ? line.measuredIntensity : 0.0;
-  };
-  const double largestMeasured = measured(std::ranges::max(lines, {}, measured));
+  const double largestMeasured =
+      std::ranges::max(lines, {}, &MatchedLine::measuredIntensity).measuredIntensity;
   const double largest = std::ranges::max(lines, {}, &MatchedLine::intensity).intensity;
   RootMeanSquare intensity, mass;
   for (const MatchedLine& line : lines) {
-    const double height = measured(line) / largestMeasured;
+    const double height = line.measuredIntensity / largestMeasured;
     intensity.Add(height - line.intensity / largest, 1.0);
     mass.Add(line.Error() * height, 1.0);
   }

@@ -5,11 +5,10 @@
 
 namespace ZELM::QTX::internal {
 
-// A calculated line with what was measured there. Without a peak it keeps its own mass and gets the
-// measured intensity 1.
+// A calculated line with what was measured there: without a peak nothing, at its own mass.
 struct MatchedLine {
   double mass, intensity;
-  double measuredMass = mass, measuredIntensity = 1.0;
+  double measuredMass = mass, measuredIntensity = 0.0;
   bool matched = false;
 
   double Error() const { return mass - measuredMass; }
