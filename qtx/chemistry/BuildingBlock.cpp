@@ -95,8 +95,8 @@ int CBuildingBlock::ParseComposition(const std::string& formula, Elements& eleme
     elements[i].Set_State(CBlockElement::NOT_LOOKED_UP);
   }
   for (CBlockElement& element : elements) {
-    boost::shared_ptr<const CAtoms> atom;
-    if (m_table->GetAtomConst(element.Get_Symbol(), atom) != CQTXError::QTX_OK) {
+    boost::shared_ptr<CAtoms> atom;
+    if (m_table->GetAtom(element.Get_Symbol(), atom) != CQTXError::QTX_OK) {
       return CQTXError::STOECHIOMETRY_PARSE;
     }
     element.Set_Mass(atom->GetMonoMass());

@@ -95,8 +95,12 @@ class CPerioTab {
   double GetMaxIsotopeMassDifference() const;
 
  private:
+  friend class CStoechiometry;
+
   void CheckAllAbundances();
   void AddSingleIsotopeAtoms();
+  // A copy in which this symbol can be changed without changing it here.
+  boost::shared_ptr<CPerioTab> CopyToChange(const std::string& symbol) const;
 
   int m_status = CQTXError::PERIOTAB_NOTINIT;
   std::map<std::string, boost::shared_ptr<CAtoms>> m_AtomsMap;

@@ -26,7 +26,9 @@ namespace ZELM::QTX {
 // to a later folder, the source is qtx/isotopes/Stoechiometry.cpp.
 class CStoechiometry {
  public:
-  // Without a table the object fills one of its own. The last constructor fills the table given.
+  // Without a table the object has one of its own, and a change to it shows in no other object. A
+  // table that is given stays the host's: what is changed here shows wherever it is used. The last
+  // constructor fills it.
   CStoechiometry();
   explicit CStoechiometry(boost::shared_ptr<CPerioTab> table) : m_table(std::move(table)) {}
   CStoechiometry(const std::string& formula, int charge, double threshold, double resolution,
@@ -112,6 +114,7 @@ class CStoechiometry {
 
  private:
   struct PeakShape;
+  static const boost::shared_ptr<CPerioTab>& BuiltInTable();
 
   // What follows from the description.
   struct Molecule {
@@ -133,6 +136,8 @@ class CStoechiometry {
 
   int m_tableCode = CQTXError::QTX_OK;
   boost::shared_ptr<CPerioTab> m_table;
+  // Whether other objects may have the table too, which is then replaced and never changed.
+  bool m_isTableShared = false;
   std::optional<std::string> m_formula;  // of the molecule, or of its block
   std::optional<double> m_mass;          // the m/z, in a description by mass
   int m_charge = -1;

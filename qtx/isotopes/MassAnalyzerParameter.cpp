@@ -163,8 +163,12 @@ void CMassAnalyzerParameter::InsertLinks(boost::shared_ptr<CPerioTab> table,
       return;
     }
     if (atom.m_atom) continue;
-    error = static_cast<CQTXError::ERRORCODES>(table->GetAtomConst(atom.Get_Name(), atom.m_atom));
-    if (error != CQTXError::QTX_OK) return;
+    boost::shared_ptr<CAtoms> record;
+    if (table->GetAtom(atom.Get_Name(), record) != CQTXError::QTX_OK) {
+      error = CQTXError::PERIOTAB_NOTINIT;
+      return;
+    }
+    atom.m_atom = std::move(record);
   }
 }
 

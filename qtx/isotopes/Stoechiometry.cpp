@@ -5,7 +5,7 @@
 #include <iostream>
 #include <numeric>
 
-#include "qtx/chemistry/SumFormulaConversion.h"
+#include "qtx/chemistry/internal/CountedList.h"
 #include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/isotopes/internal/IsoDist.h"
 #include "qtx/numerics/SpectrumFunction.h"
@@ -14,6 +14,24 @@
 namespace ZELM::QTX {
 
 using namespace internal;
+
+namespace {
+
+// With the numbers that the block has.
+AC CompositionOf(const CBuildingBlock& block, const CPerioTab& table) {
+  std::vector<CBlockElement> elements;
+  block.GetElementList(elements);
+  std::ranges::sort(elements, HillLess, &CBlockElement::Get_Symbol);
+  AC composition;
+  for (const CBlockElement& element : elements) {
+    boost::shared_ptr<const CAtoms> atom;
+    table.GetAtomConst(element.Get_Symbol(), atom);
+    composition.emplace_back(std::move(atom), element.Get_Number());
+  }
+  return composition;
+}
+
+}  // namespace
 
 struct CStoechiometry::PeakShape {
   static PeakShape Gaussian(double fwhm, double scale) {
@@ -51,14 +69,22 @@ struct CStoechiometry::PeakShape {
   double margin;  // of a grid, beside the outer lines
 };
 
-CStoechiometry::CStoechiometry() : m_table(boost::make_shared<CPerioTab>()) {
-  m_tableCode = m_table->InitPerioTab();
+const boost::shared_ptr<CPerioTab>& CStoechiometry::BuiltInTable() {
+  static const auto table = [] {
+    const auto filled = boost::make_shared<CPerioTab>();
+    filled->InitPerioTab();
+    return filled;
+  }();
+  return table;
 }
+
+CStoechiometry::CStoechiometry() : m_table(BuiltInTable()), m_isTableShared(true) {}
 
 CStoechiometry::CStoechiometry(const std::string& formula, int charge, double threshold,
                                double resolution, bool exactMode)
-    : CStoechiometry(boost::make_shared<CPerioTab>(), formula, charge, threshold, resolution,
-                     exactMode) {}
+    : CStoechiometry() {
+  SetIonData(formula, charge, threshold, resolution, exactMode);
+}
 
 CStoechiometry::CStoechiometry(boost::shared_ptr<CPerioTab> table, const std::string& formula,
                                int charge, double threshold, double, bool)
@@ -70,6 +96,7 @@ CStoechiometry::CStoechiometry(boost::shared_ptr<CPerioTab> table, const std::st
 
 void CStoechiometry::SetPerioTab(boost::shared_ptr<CPerioTab> table) {
   m_table = std::move(table);
+  m_isTableShared = false;
   m_molecule.reset();
 }
 
@@ -91,6 +118,7 @@ int CStoechiometry::SetValuesForAtom(const std::string& symbol, unsigned int ato
                                      const std::vector<double>& abundances, unsigned int valency) {
   if (!m_table) return m_tableCode = CQTXError::PERIOTAB_NOIMPLEMENTATION;
   m_molecule.reset();
+  if (m_isTableShared) m_table = m_table->CopyToChange(symbol);
   return m_tableCode = m_table->SetValuesForAtom(symbol, atomicNumber, masses, abundances, valency);
 }
 
@@ -98,6 +126,7 @@ int CStoechiometry::SetValuesForAtom(const std::string& symbol, const std::vecto
                                      const std::vector<double>& abundances, unsigned int valency) {
   if (!m_table) return m_tableCode = CQTXError::PERIOTAB_NOIMPLEMENTATION;
   m_molecule.reset();
+  if (m_isTableShared) m_table = m_table->CopyToChange(symbol);
   return m_tableCode = m_table->SetValuesForAtom(symbol, masses, abundances, valency);
 }
 
@@ -124,18 +153,17 @@ CStoechiometry::Molecule* CStoechiometry::GetMolecule() const {
 }
 
 CStoechiometry::Molecule CStoechiometry::Build() const {
-  Molecule molecule;
-  CBuildingBlock block(m_table, *m_formula, "");
-  molecule.code = block.GetStatus();
-  if (molecule.code != CQTXError::QTX_OK) return molecule;
-  const double charges = std::max(std::abs(double(m_charge)), 1.0);
-  const std::string formula = m_mass ? block.GetCompStringForMass(charges * *m_mass) : *m_formula;
-  molecule.code = CSumFormulaConversion().ParseFormula(molecule.composition, m_table, formula,
-                                                       SUMFORMULA::CHEMICAL_FORMULA);
-  if (molecule.code != CQTXError::QTX_OK) return {molecule.code, std::nullopt, {}};
+  // An element such as C{13,99} is added to the table.
+  const bool addsElements = m_isTableShared && m_formula->find('{') != std::string::npos;
+  const auto table = addsElements ? boost::make_shared<CPerioTab>(*m_table) : m_table;
+  CBuildingBlock block(table, *m_formula, "");
+  if (block.GetStatus() != CQTXError::QTX_OK) return {block.GetStatus(), std::nullopt, {}};
+
   block.ResetNumbers();
-  molecule.block = std::move(block);
-  return molecule;
+  const CBuildingBlock oneBlock = block;
+  const double charges = std::max(std::abs(double(m_charge)), 1.0);
+  if (m_mass) block.CalcCompositionForMass(charges * *m_mass, false);
+  return {CQTXError::QTX_OK, oneBlock, CompositionOf(block, *table)};
 }
 
 bool CStoechiometry::IsSound() const {

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <numeric>
+
 #include "qtx/testing/IsotopePatterns.h"
 
 namespace ZELM::QTX {
@@ -31,6 +33,22 @@ TEST(Stoechiometry, DescribesAFormula) {
   for (const bool exactMode : {true, false}) {
     ferrocene.GetPattern(masses, values, 1000.0, exactMode);
     EXPECT_NEAR(masses[0], ferrocene.GetLowestIonMass() / 2.0, 1e-9);
+  }
+}
+
+TEST(Stoechiometry, TheMassesAreThoseOfThePattern) {
+  for (const auto& [formula, averageMass] :
+       {std::pair{"CaSO4(H2O)0.5", 145.149}, {"C{13,99}6H12O6", 186.05}}) {
+    const CStoechiometry molecule(formula, 0, 1e-7, 1.0, true);
+    EXPECT_NEAR(molecule.GetAveMass(), averageMass, 0.01) << formula;
+    std::vector<double> masses, intensities;
+    molecule.GetPattern(masses, intensities, 1.0, true);
+    ASSERT_EQ(molecule.GetErrorCode(), CQTXError::QTX_OK) << formula;
+    const double weighted =
+        std::inner_product(masses.begin(), masses.end(), intensities.begin(), 0.0);
+    EXPECT_NEAR(weighted / std::reduce(intensities.begin(), intensities.end()),
+                molecule.GetAveMass(), 1e-3)
+        << formula;
   }
 }
 
@@ -87,6 +105,12 @@ TEST(Stoechiometry, FollowsItsTableAndRecoversFromFailures) {
   molecule.SetPerioTab(SharedTable());
   EXPECT_EQ(molecule.GetErrorCode(), CQTXError::STOECHIOMETRY_PARSE);
   EXPECT_EQ(copy.GetMonoIsoMass(), 42.0);
+
+  const CStoechiometry caffeine("C8H10N4O2", 0, 0.01, 1.0, true);
+  CStoechiometry labelled = caffeine;
+  ASSERT_EQ(labelled.SetValuesForAtom("C", {13.0}, {1.0}, 4), CQTXError::QTX_OK);
+  EXPECT_NEAR(labelled.GetMonoIsoMass() - caffeine.GetMonoIsoMass(), 8.0, 1e-9);
+  EXPECT_EQ(CStoechiometry("C", 0, 0.01, 1.0, true).GetMonoIsoMass(), 12.0);
 
   molecule.SetIonData(1e12, "CH2", 1, 0.01, 1.0, true);
   molecule.GetPattern(masses, intensities, 1.0, true);

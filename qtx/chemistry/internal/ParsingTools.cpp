@@ -28,8 +28,15 @@ std::string Normalised(const std::string& formula) {
   std::string words;
   bool inCount = false;
   bool inMassNumber = false;
+  bool inBraces = false;
   char before = ' ';
   for (const char c : WithoutSpace(formula)) {
+    if (inBraces || c == '{') {
+      inBraces = c != '}';
+      words += c;
+      before = c;
+      continue;
+    }
     const bool isCaret = CParsingTools::IsIsotopeSymbol(c);
     if (inMassNumber) {
       inMassNumber = !IsUpper(c);
@@ -39,7 +46,7 @@ std::string Normalised(const std::string& formula) {
       inCount = IsNumeric(c);
     }
     const bool startsSymbol = IsUpper(c) || isCaret || CParsingTools::IsModifierSymbol(c);
-    if (startsSymbol && (IsUpper(before) || IsLower(before))) words += " 1 ";
+    if (startsSymbol && (IsUpper(before) || IsLower(before) || before == '}')) words += " 1 ";
     words += c == ',' ? '.' : c;
     before = c;
   }
@@ -61,11 +68,12 @@ bool ReadCounts(const std::string& formula, CountedList<std::string>& compositio
 }
 
 // Rewrites the text from `start` on with its counts multiplied.
-bool MultiplyTail(std::string& text, std::size_t start, std::string_view multiplier) {
-  const std::string_view digits(multiplier.begin(), std::ranges::find_if_not(multiplier, IsDigit));
+bool MultiplyTail(std::string& text, std::size_t start, std::string multiplier) {
+  std::ranges::replace(multiplier, ',', '.');
+  const std::optional<double> factor = ParseDouble(multiplier);
   CountedList<std::string> group;
-  if (!ReadCounts(text.substr(start), group)) return false;
-  MultiplyCounts(group, ParseDouble(digits).value_or(1.0));
+  if (!factor || !ReadCounts(text.substr(start), group)) return false;
+  MultiplyCounts(group, *factor);
   text.resize(start);
   for (const auto& [symbol, count] : group) {
     if (!std::isfinite(count)) return false;
@@ -89,7 +97,7 @@ bool CParsingTools::ParseBrackets(const std::string& formula, std::string& expan
       flat += c;
     } else {
       if (openGroups.empty()) return false;
-      const std::string_view multiplier(next, std::find_if_not(next, expanded.cend(), IsNumeric));
+      const std::string multiplier(next, std::find_if_not(next, expanded.cend(), IsNumeric));
       next += multiplier.size();
       const bool once = multiplier.empty() || multiplier == "1";
       if (!once && !MultiplyTail(flat, openGroups.back(), multiplier)) return false;

@@ -7,12 +7,11 @@ namespace ZELM::QTX {
 
 // The formula reader of building blocks. Unlike CSumFormula it skips nothing: whatever is no count
 // becomes a symbol, for the periodic table to refuse. A comma serves as a decimal point, and white
-// space means nothing.
+// space means nothing. Braces belong to the symbol before them: C{13,99}.
 class CParsingTools {
  public:
-  // Multiplies out groups in parentheses, whose multipliers lose their decimals: C2(CH3)2O becomes
-  // C2C2H6O. False for an empty formula, parentheses that do not pair, and a group whose counts are
-  // no numbers.
+  // Multiplies out groups in parentheses: C2(CH3)2O becomes C2C2H6O. False for an empty formula,
+  // parentheses that do not pair, and a group whose counts are no numbers.
   static bool ParseBrackets(const std::string& formula, std::string& expanded);
 
   // The symbols of a formula without groups, in the order in which they appear, with their summed

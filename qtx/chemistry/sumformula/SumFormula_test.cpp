@@ -93,8 +93,8 @@ TEST(ParsingTools, ExpandsGroupsAndSkipsNothing) {
                                             {"((CH3)2N)3", "C6H18N3"},
                                             {"(CH3)N(O)1", "CH3NO"},
                                             {"(CH3)01", "C1H3"},
-                                            {"(CH3)2.5", "C2H6"},
-                                            {"(CH3)2,5", "C2H6"},
+                                            {"(CH3)2.5", "C2.5H7.5"},
+                                            {"(CH3)2,5", "C2.5H7.5"},
                                             {"(C1000)1000", "C1000000"}}) {
     std::string flat;
     EXPECT_TRUE(CParsingTools::ParseBrackets(text, flat));
@@ -102,7 +102,7 @@ TEST(ParsingTools, ExpandsGroupsAndSkipsNothing) {
   }
   EXPECT_EQ(ReadStrictly("C,5cH2C*H^13CH-1"),
             (Counts{{"C", 1.5}, {"c", 1}, {"H", 2}, {"*H", 1}, {"^13C", 1}, {"H-", 1}}));
-  for (const char* text : {"", "(", ")(", "C.H", "(C.H)2", "2H", "C^13"}) {
+  for (const char* text : {"", "(", ")(", "C.H", "(C.H)2", "(CH)1.2.3", "2H", "C^13"}) {
     EXPECT_FALSE(ReadStrictly(text)) << text;
   }
 }
