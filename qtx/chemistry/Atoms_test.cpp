@@ -102,6 +102,9 @@ TEST(Atoms, TheRestOfAMixtureIsTheElementAsTheHostHasSetIt) {
 }
 
 TEST(Atoms, BadDefinitionsHaveTheirCodes) {
+  std::vector<SUMFORMULA::ComponentDefinition> none;
+  EXPECT_EQ(CAtoms("C").SetUserDefinition(none, SharedTable()),
+            CQTXError::PERIOTAB_ATOM_INVALID_USERDEFINITION1);
   for (const auto& [text, code] : std::vector<std::pair<std::string, int>>{{"Xx", 601},
                                                                            {"Xx{1,1}", 608},
                                                                            {"<1C+1N>", 609},

@@ -41,6 +41,20 @@ TEST(BuildingBlock, HydrogenComesFirstOnlyBesideCarbon) {
   }
 }
 
+TEST(BuildingBlock, KnowsTheMassesOfEveryElement) {
+  const CBuildingBlock block(SharedTable());
+  using Getter = int (CBuildingBlock::*)(const std::string&, double&) const;
+  for (const auto& [get, ofIron] : std::initializer_list<std::pair<Getter, double>>{
+           {&CBuildingBlock::GetMonoMassForAtom, 53.940},
+           {&CBuildingBlock::GetMostProbMassForAtom, 55.935},
+           {&CBuildingBlock::GetAveMassForAtom, 55.845},
+           {&CBuildingBlock::GetIntMassForAtom, 55.910}}) {
+    double mass = 0.0;
+    EXPECT_EQ((block.*get)("Fe", mass), CQTXError::QTX_OK);
+    EXPECT_NEAR(mass, ofIron, 0.001);
+  }
+}
+
 TEST(BuildingBlock, BadFormulasGiveNoAtoms) {
   double mass = 0.0;
   for (const char* formula : {"", "()", "CXx", "C-1", "(C"}) {

@@ -35,9 +35,10 @@ class CPerioTab {
   // equal shares of all their isotopes. Records that are there already stay.
   int InitPerioTab();
 
-  // Adds the isotopes of a text as PrintOut writes it, and normalises all abundances. Records that
-  // are new are marked as modified or not. Malformed lines are skipped; a stream that is missing or
-  // has failed changes nothing.
+  // Reads a text as PrintOut writes it, and normalises all abundances. The isotopes of a block take
+  // the place of those that the table has; isotope lines without the block's first line are added
+  // to them. Records that are new are marked as modified or not. Malformed lines are skipped; a
+  // stream that is missing or has failed changes nothing.
   int InitPerioTabStream(std::istream* stream, bool modified);
 
   // QTX_OK once the table has been filled in either way, PERIOTAB_NOTINIT before.

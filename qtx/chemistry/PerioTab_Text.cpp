@@ -67,16 +67,22 @@ std::optional<IsotopeLine> ReadIsotope(std::vector<std::string_view> fields) {
 int CPerioTab::InitPerioTabStream(std::istream* stream, bool modified) {
   if (stream == nullptr || stream->fail()) return m_status;
   unsigned int atomicNumber = 0;
+  std::string begunSymbol;  // of a block whose isotopes are still to come
   for (std::string line; std::getline(*stream, line);) {
     const std::vector<std::string_view> fields = FieldsOf(line);
     if (fields.size() < 3) continue;
     if (fields[0].starts_with('*')) {
       atomicNumber = SaturatingCast<unsigned int>(ParseLeadingDouble(fields[2]));
+      begunSymbol = fields[0].substr(1);
     } else if (const auto isotope = ReadIsotope(fields)) {
       boost::shared_ptr<CAtoms>& record = m_AtomsMap[isotope->symbol];
       if (!record) {
         record = boost::make_shared<CAtoms>(isotope->symbol, atomicNumber);
         record->Set_IsModifiedAtom(modified);
+      }
+      if (isotope->symbol == begunSymbol) {
+        record->Clear();
+        begunSymbol.clear();
       }
       record->InsertMass(isotope->mass, isotope->abundance, isotope->valency);
     }

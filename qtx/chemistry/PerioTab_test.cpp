@@ -100,6 +100,19 @@ TEST(PerioTab, AWrittenTableReadsBack) {
   }
 }
 
+TEST(PerioTab, ABlockReplacesTheIsotopesAndALineAddsToThem) {
+  const auto table = FilledTable();
+  table->SetValuesForAtom("C", {12.0}, {1.0}, 4);
+  std::stringstream saved;
+  table->PrintOut(saved, false);
+  CPerioTab loaded = *FilledTable();
+  loaded.InitPerioTabStream(&saved, false);
+  EXPECT_EQ(Record(loaded, "C").GetAveMass(), 12.0);
+  std::istringstream line("13C 13.0 1 4");
+  loaded.InitPerioTabStream(&line, false);
+  EXPECT_EQ(Record(loaded, "C").GetAveMass(), 12.5);
+}
+
 TEST(PerioTab, TheReaderSkipsMalformedLines) {
   CPerioTab table;
   std::ifstream missing("/no/such/file");

@@ -152,8 +152,11 @@ TEST(MassAnalyzer, EachRuleRemovesItsFormulas) {
   EXPECT_THAT(without([](Parameter& p) { p.Set_ElectronConfiguration(p.ODD); }), Not(caffeine));
   EXPECT_THAT(without([](Parameter& p) { p.Set_MinimalRatioHC(1.4); }), Not(caffeine));
   EXPECT_THAT(without([](Parameter& p) { p.Set_MaximalRatioCN(1.9); }), Not(caffeine));
+  EXPECT_THAT(without([](Parameter& p) { p.Set_MinimalRatioCN(2.1); }), Not(caffeine));
   EXPECT_THAT(without([](Parameter& p) { p.Set_MinimalRatioCO(4.0); }), caffeine);
   EXPECT_THAT(without([](Parameter& p) { p.Set_ValencyMode(p.RANGE), p.Set_DbeMax(5); }),
+              Not(caffeine));
+  EXPECT_THAT(without([](Parameter& p) { p.Set_ValencyMode(p.RANGE), p.Set_DbeMin(6); }),
               Not(caffeine));
   EXPECT_THAT(without([](Parameter&) {}), Contains("C14 H11 O1"));  // 9.5 equivalents
   EXPECT_THAT(without([](Parameter& p) { p.Set_ValencyMode(p.AUTOMATIC); }),
@@ -184,6 +187,13 @@ TEST(MassAnalyzer, KeepsTheSmallestErrorsAndExpressesThemAsAsked) {
       CSumFormulaProperties().MostProbMolecularWeight(compositions[4]) - best.Get_NeutralMass();
   EXPECT_NEAR(formulas[4].Get_ErrorDa(), error, 1e-10);
   EXPECT_NEAR(formulas[4].Get_ErrorPPM(), error / 800.4 * 1e6, 1e-6);
+}
+
+TEST(MassAnalyzer, FindsPartlyLabelledElements) {
+  const CMassAnalyzer generator(FilledTable());  // which nobody has asked for this element
+  const auto found =
+      Search(Between("C{13,99}6", "C{13,99}6H12O6", 1.0, {186.0835}), CQTXError::QTX_OK, generator);
+  EXPECT_EQ(found[0].Get_FormulaString(0, false), "C{13,99}6 H12 O6");
 }
 
 TEST(MassAnalyzer, ConstraintsFollowFromTwoFormulas) {
