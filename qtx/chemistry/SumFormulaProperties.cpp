@@ -1,9 +1,11 @@
 #include "qtx/chemistry/SumFormulaProperties.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <limits>
 
+#include "qtx/chemistry/internal/BuiltInElements.h"
 #include "qtx/chemistry/internal/CountedList.h"
 #include "qtx/foundation/internal/Numbers.h"
 
@@ -22,6 +24,33 @@ unsigned int NumberOfAtoms(const AC& composition, Counts counts) {
 // Rounded modulo 2^32, so that a negative count takes away from an unsigned sum.
 unsigned int Summand(double value) {
   return static_cast<unsigned int>(SaturatingCast<std::int64_t>(value + 0.5));
+}
+
+// The mass numbers of the most abundant isotopes in nature by atomic number; 0 for elements that
+// do not occur there.
+const std::vector<unsigned int>& NaturalMassNumbers() {
+  static const auto numbers = [] {
+    std::vector<unsigned int> mostAbundant;
+    for (const BuiltInElement& element : BuiltInElements()) {
+      if (element.atomicNumber < mostAbundant.size()) continue;  // a labelled form
+      mostAbundant.resize(element.atomicNumber + 1);
+      if (std::empty(element.abundances)) continue;
+      mostAbundant.back() =
+          std::ranges::max(element.abundances, {}, &BuiltInElement::Abundance::fraction).massNumber;
+    }
+    return mostAbundant;
+  }();
+  return numbers;
+}
+
+// A label such as 13C or 15N adds neutrons and no valency. For the nitrogen rule such an atom
+// weighs what it does in nature; deuterium is counted apart.
+unsigned int NominalMass(const CAtoms& atom) {
+  const unsigned int atomicNumber = atom.Get_AtomicNumber();
+  const std::vector<unsigned int>& natural = NaturalMassNumbers();
+  const bool isKnown = atomicNumber != kHydrogen && atomicNumber < natural.size();
+  return isKnown && natural[atomicNumber] > 0 ? natural[atomicNumber]
+                                              : Summand(atom.GetMostProbMass());
 }
 
 void AddBlocks(ChemicalRulesData& sum, const ChemicalRulesData& block, double count) {
@@ -103,7 +132,7 @@ void CSumFormulaProperties::ChemicalRulesACCore(const AC& composition, bool coun
   if (countDeuterium) data.deuterium = DNumber(composition);
   for (const auto& [record, count] : composition) {
     if (!record) continue;
-    data.nominalMass += Summand(count) * Summand(record->GetMostProbMass());
+    data.nominalMass += Summand(count) * NominalMass(*record);
     data.valenceSum += (record->Valency() - 2.0) * count;
   }
 }

@@ -15,7 +15,7 @@ struct ChemicalRulesData {
   unsigned int nitrogen = 0;
   unsigned int oxygen = 0;
   unsigned int deuterium = 0;    // 0 unless asked for
-  unsigned int nominalMass = 0;  // of the most abundant isotopes
+  unsigned int nominalMass = 0;  // of the most abundant isotopes, those in nature but for hydrogen
   double valenceSum = 0.0;       // of valency - 2 over all atoms
 };
 

@@ -37,18 +37,20 @@ TEST(SumFormulaProperties, Weights) {
 
 TEST(SumFormulaProperties, RulesOfKnownIons) {
   for (const auto& [formula, charges, dbe, evenElectrons] :
-       std::vector<std::tuple<std::string, unsigned int, double, bool>>{{"C6H12O6", 0, 1.0, true},
-                                                                        {"C6H6", 1, 4.0, false},
-                                                                        {"C8H11N4O2", 1, 5.5, true},
-                                                                        {"NH4", 1, -0.5, true},
-                                                                        {"CDCl3", 0, 0.0, true},
-                                                                        {"", 0, 1.0, true}}) {
+       std::vector<std::tuple<std::string, unsigned int, double, bool>>{
+           {"C6H12O6", 0, 1.0, true},
+           {"C6H6", 1, 4.0, false},
+           {"C8H11N4O2", 1, 5.5, true},
+           {"NH4", 1, -0.5, true},
+           {"CDCl3", 0, 0.0, true},
+           {"C7^13CH11N3^15NO2", 1, 5.5, true},
+           {"Ct^13C2CH9N^18O4", 0, 1.0, true},
+           {"", 0, 1.0, true}}) {
     const Rules rules(formula, charges);
     EXPECT_EQ(rules.dbe, dbe) << formula;
     EXPECT_EQ(rules.evenElectrons, evenElectrons) << formula;
     EXPECT_TRUE(rules.nitrogenRule) << formula;
   }
-  EXPECT_FALSE(Rules("^13CH4", 0).nitrogenRule);
   const Rules labelled("C4C{13,100}CtH10D^2HO3", 0);
   EXPECT_EQ(labelled.hc, 2.0);
   EXPECT_EQ(labelled.co, 2.0);
