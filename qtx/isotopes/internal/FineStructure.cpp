@@ -13,6 +13,7 @@ namespace {
 using namespace internal;
 
 constexpr double kMostLines = 1.1e7;
+constexpr double kMostLinesOfElement = 1e6;
 constexpr std::size_t kMostIsotopes = 11;
 
 // For the few terms whose coefficient is beyond a double.
@@ -66,7 +67,7 @@ CElementalIsotopomer::CElementalIsotopomer(unsigned int atoms, std::vector<doubl
       m_width(width) {}
 
 bool CElementalIsotopomer::IsFeasible() const {
-  return m_masses.size() <= kMostIsotopes && m_expansion.NumberOfTerms() <= kMostLines;
+  return m_masses.size() <= kMostIsotopes && m_expansion.NumberOfTerms() <= kMostLinesOfElement;
 }
 
 void CElementalIsotopomer::Calculate(double threshold) {
@@ -106,7 +107,6 @@ bool CIsotopeCluster::Calculate() {
   std::printf("CalcProperties, Size %d\n", static_cast<int>(m_lines.size()));
   if (!m_lines.empty()) erase(m_threshold);
   MergeLinesInMassWindows(m_width, m_lines.masses, m_lines.intensities);
-  m_lines.ScaleToStrongest();
   return true;
 }
 

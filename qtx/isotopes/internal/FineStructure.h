@@ -67,7 +67,7 @@ class CIsotopeCluster {
 
   // False when there are too many lines to go through.
   bool Calculate();
-  // In ascending mass, relative to the strongest.
+  // In ascending mass, with their probabilities as intensities.
   const internal::LineList& Lines() const { return m_lines; }
 
  private:

@@ -7,9 +7,11 @@
 #include <bit>
 #include <cmath>
 #include <complex>
+#include <numeric>
 #include <optional>
 
 #include "qtx/chemistry/SumFormulaProperties.h"
+#include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/isotopes/internal/FineStructure.h"
 
@@ -177,6 +179,36 @@ struct EvenMasses {
   double first, spacing;
 };
 
+// The isotopologues that are too weak to be kept make up a part of every nominal mass, and some
+// have nothing else. The exact mode knows how much each has: its lines share that, and one without
+// lines gets one at its mean mass.
+void CompleteNominalMasses(const AC& composition, double threshold, LineList& lines) {
+  constexpr double kLeastToComplete = 1e-9;  // of the strongest; the transforms are exact to 1e-16
+  CIsoDist exact(&composition, 0);
+  if (lines.empty() || exact.Calculate(0.0) != CQTXError::QTX_OK) return;
+  const LineList& nominal = exact.Lines();
+  const double total = std::reduce(nominal.intensities.begin(), nominal.intensities.end());
+
+  std::vector<double> kept(nominal.size());
+  std::vector<std::int64_t> places;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    places.push_back(NearestIndex(nominal.masses, lines.masses[i]));
+    kept[places.back()] += lines.intensities[i];
+  }
+  const double least = std::max(threshold, kLeastToComplete);
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const double intensity = nominal.intensities[places[i]];
+    if (intensity > least) lines.intensities[i] *= intensity / total / kept[places[i]];
+  }
+  for (std::size_t k = 0; k < nominal.size(); ++k) {
+    if (kept[k] > 0.0 || !(nominal.intensities[k] > least)) continue;
+    const auto place =
+        std::ranges::lower_bound(lines.masses, nominal.masses[k]) - lines.masses.begin();
+    lines.masses.insert(lines.masses.begin() + place, nominal.masses[k]);
+    lines.intensities.insert(lines.intensities.begin() + place, nominal.intensities[k] / total);
+  }
+}
+
 }  // namespace
 
 CQTXError::ERRORCODES CIsoDist::Calculate(double threshold) {
@@ -227,6 +259,7 @@ int CIsoDist::CalculateFineStructure(double threshold, double resolution) {
   const double width = 1.0 / std::max(kLowestResolution, resolution);
 
   std::vector<CElementalIsotopomer> elements;
+  AC wholeAtoms;
   for (const auto& [element, count] : *m_composition) {
     if (!std::isfinite(count) || std::trunc(count) > kMostAtoms) return Calculate(threshold);
     if (count <= 0.5) continue;
@@ -236,10 +269,13 @@ int CIsoDist::CalculateFineStructure(double threshold, double resolution) {
     }
     elements.emplace_back(static_cast<unsigned int>(count), isotopes.masses, isotopes.intensities,
                           width);
+    wholeAtoms.emplace_back(element, std::trunc(count));
   }
   CIsotopeCluster cluster(std::move(elements), width, threshold);
   if (!cluster.Calculate()) return Calculate(threshold);
   m_lines = cluster.Lines();
+  CompleteNominalMasses(wholeAtoms, threshold, m_lines);
+  m_lines.ScaleToStrongest();
   m_lines.ApplyCharge(m_charge);
   return CQTXError::QTX_OK;
 }

@@ -185,6 +185,13 @@ TEST(FineStructure, AtLowResolutionIsThePatternOverNominalMasses) {
   EXPECT_THAT(lines.intensities, Pointwise(DoubleNear(1e-4), expected.intensities));
 }
 
+TEST(FineStructure, WhatIsTooWeakAloneCountsInItsNominalMass) {
+  const LineList lines = FineStructure(kInsulin, 0.01, 4.0),
+                 expected = PatternOf(kInsulin, 0, 0.01);
+  EXPECT_THAT(lines.masses, Pointwise(DoubleNear(0.02), expected.masses));
+  EXPECT_THAT(lines.intensities, Pointwise(DoubleNear(1e-9), expected.intensities));
+}
+
 TEST(FineStructure, LeavesWhatIsTooLargeToTheExactMode) {
   for (const char* formula : {"C1001", "Sn100", "Tc2", kInsulin}) {
     EXPECT_EQ(FineStructure(formula, 0.0, 1000.0).masses, PatternOf(formula, 0, 0.0).masses);
