@@ -23,7 +23,8 @@ class CpI {
 
   void SetSequence(const std::string& sequence);
 
-  // The settings of Calculate_pI. The accuracy is one of the charge, not of the pH.
+  // The settings of Calculate_pI. The accuracy is one of the charge, not of the pH: a peptide
+  // without charged side chains has nearly no charge over a wide range, and needs 1e-5 or less.
   void SetAccuracy(double accuracy) { m_accuracy = accuracy; }
   double GetAccuracy() const { return m_accuracy; }
   void SetMode(E_PKATABLE table) { m_table = table; }

@@ -29,6 +29,9 @@ struct PatternScores;
 //   sigmaMass           that of the mass errors times the measured heights
 //   sigma               both together
 //
+// An error of the calibration spoils the combined score more than the intensity residual, which
+// ignores masses within the tolerance.
+//
 // From three lines on, the residuals allow for a small constant under all peaks. The mean error is
 // weighted by intensity, the first error is that of the first line; both are calculated minus
 // measured. Mass errors come from matched lines only, so a formula without any has none; its

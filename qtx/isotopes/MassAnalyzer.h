@@ -18,15 +18,24 @@ class MassValueTable;
 // The formula generator: which sum formulas have a measured mass?
 //
 //   CMassAnalyzerParameter parameter;
+//   parameter.Set_Constraints("", "C50H100N10O20S2", 1, {}, table, SUMFORMULA::CHEMICAL_FORMULA);
 //   parameter.Add_Mass(195.0877);
 //   parameter.Set_TolerancePPM(5.0);
-//   CMassAnalyzer generator;
+//   parameter.Set_MaximalCandidates(2000);
+//   CMassAnalyzer generator(table);
 //   generator.SetParameter(parameter, error);
 //   generator.CalculateFormula(error);
 //   generator.GetResult(result);   // C8 H11 N4 O2, ...
 //
 // Formulas are those of the ions, with the atoms that carry the charge, and weigh what their most
-// abundant isotopes do. CFormulaScoring tells which of them fits the measured isotope pattern.
+// abundant isotopes do. Where the measured peak is another one, as the M+2 of a compound with two
+// bromine atoms, Set_IsotopePatternSearch(true) finds them. CFormulaScoring tells which formula
+// fits the measured isotope pattern.
+//
+// Only the formulas of the smallest errors are kept, 100 unless told otherwise, and nothing says
+// that there were more: the right one may be among those left out. Constraints as narrow as the
+// sample allows keep their number down, and also the time, which grows with about the fourth power
+// of the mass beyond 2000 Da.
 class CMassAnalyzer {
  public:
   // Without a periodic table the generator fills one of its own. A stream holds the value table of

@@ -30,9 +30,11 @@ class CMassAnalyzerParameter {
   };
   // Which double-bond equivalents are allowed.
   enum VALENCY_MODE : int {
-    AUTOMATIC = 0,  // from -2 to the neutral mass / 26 + 1.5
-    OFF = 1,        // any
-    RANGE = 2,      // from DbeMin to DbeMax
+    // From -2 to the neutral mass / 26 + 1.5. Naphthalene and larger condensed aromatics have more:
+    // they need one of the others.
+    AUTOMATIC = 0,
+    OFF = 1,    // any
+    RANGE = 2,  // from DbeMin to DbeMax
   };
   // Whether the ion may have an odd or an even number of electrons.
   enum ELECTRON_CONFIGURATION : int { BOTH = 0, ODD = 1, EVEN = 2 };

@@ -23,7 +23,7 @@ bool RatioPasses(double ratio, double minimum, double maximum) {
 }
 
 bool DbePasses(const Parameter& parameter, double dbe, double neutralMass) {
-  // The most is that of a chain of C2H2 units.
+  // A chain of C2H2 units has one for each of them; condensed aromatics have more.
   constexpr double kFewest = -2.0, kMassOfEquivalent = 26.0, kSpare = 1.5;
   switch (parameter.Get_ValencyMode()) {
     case Parameter::OFF:
