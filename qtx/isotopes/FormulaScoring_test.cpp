@@ -103,6 +103,46 @@ TEST(FormulaScoring, TheTrueFormulaLeadsAllPlausibleOnes) {
   EXPECT_GE(leads, 54);
 }
 
+TEST(FormulaScoring, TheShortFormsGiveTheScoresOfTheLongOne) {
+  CMassAnalyzerParameter parameter;
+  parameter.Set_Constraints("", "C20H40N6O6", 1, {}, SharedTable(), SUMFORMULA::CHEMICAL_FORMULA);
+  parameter.Add_Mass(195.0877);
+  parameter.Set_TolerancePPM(100.0);
+  CMassAnalyzer generator(SharedTable());
+  CQTXError::ERRORCODES error;
+  generator.SetParameter(parameter, error);
+  generator.CalculateFormula(error);
+  CMassAnalyzerResult result;
+  generator.GetResult(result);
+  std::vector<AC> formulas;
+  result.Get_FormulaAC(formulas);
+  ASSERT_GT(formulas.size(), 3u);
+  Scoring all = Scored({{195.0878, 196.0901, 197.092}, {1.0, 0.11, 0.01}}, formulas);
+
+  const std::vector<int> charges(formulas.size(), 1);
+  const auto compare = [&](const auto& candidates) {
+    CFormulaScoring::Scores s[6], sigma[3];
+    CFormulaScoring::Indices r[6];
+    CFormulaScoring::Patterns masses, heights;
+    std::vector<CFormulaScoring::Indices> assigned;
+    ASSERT_EQ(
+        all.CalculateScores(all.peaks, candidates, charges, false, s[0], s[1], s[2], s[3], s[4],
+                            s[5], r[0], r[1], r[2], r[3], r[4], r[5], masses, heights, assigned),
+        CQTXError::QTX_OK);
+    for (int i = 0; i < 6; ++i) {
+      EXPECT_EQ(s[i], all.s[i]) << i;
+      EXPECT_EQ(r[i], all.r[i]) << i;
+    }
+    EXPECT_EQ(heights, all.heights);
+    EXPECT_EQ(assigned, all.assigned);
+    ASSERT_EQ(all.CalculateScores(all.peaks, candidates, charges, sigma[0], sigma[1], sigma[2]),
+              CQTXError::QTX_OK);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(sigma[i], all.s[kSigmaIntensity + i]) << i;
+  };
+  compare(formulas);
+  compare(result);
+}
+
 TEST(FormulaScoring, MassesAndIntensitiesAreJudgedApart) {
   const std::vector<AC> formula = {CompositionOf("C30H40Cl2N4O6")};
   LineList shifted = PatternOf("C30H40Cl2N4O6", 1), distorted = shifted;
