@@ -105,33 +105,35 @@ std::vector<Indices> FindMeasuredPeaks(const Patterns& patterns,
   return assigned;
 }
 
-template <class Field, class Column>
-void CopyColumn(const std::vector<PatternScores>& scores, Field field, Column& column) {
-  column.resize(scores.size());
-  std::ranges::transform(scores, column.begin(), field);
-}
-
-struct RankedScores {
-  const Scores& scores;
-  Indices& ranks;
-};
-
 // The mass errors of a formula without a match are 0, as if it were the best.
 bool IsMatched(double intensityResidual) { return !std::isinf(intensityResidual); }
 
 // Formulas for which takesPart(index) is false come last, in their order.
 template <class TakesPart>
-Code Rank(std::initializer_list<RankedScores> columns, TakesPart takesPart) {
-  for (const RankedScores& column : columns) {
-    Scores scores = column.scores;
-    for (std::size_t f = 0; f < scores.size(); ++f) {
-      if (!takesPart(f)) scores[f] = kRanksLast;
-    }
-    column.ranks.resize(scores.size());
-    if (!scores.empty() &&
-        CRanking<unsigned int, double>::RankByValue(column.ranks, scores) != CQTXError::QTX_OK) {
-      return CQTXError::CFORMULASCORING_INVALIDRANKING;
-    }
+Code Rank(Scores scores, Indices& ranks, TakesPart takesPart) {
+  for (std::size_t f = 0; f < scores.size(); ++f) {
+    if (!takesPart(f)) scores[f] = kRanksLast;
+  }
+  ranks.resize(scores.size());
+  const bool isRanked = scores.empty() || CRanking<unsigned int, double>::RankByValue(
+                                              ranks, scores) == CQTXError::QTX_OK;
+  return isRanked ? CQTXError::QTX_OK : CQTXError::CFORMULASCORING_INVALIDRANKING;
+}
+
+// One score of all formulas, and where the caller wants it.
+struct Column {
+  double PatternScores::*score;
+  Scores& values;
+  Indices* ranks = nullptr;
+};
+
+Code Deliver(const std::vector<PatternScores>& formulas, std::initializer_list<Column> columns) {
+  const auto isMatched = [&](std::size_t f) { return formulas[f].matched; };
+  for (const auto& [score, values, ranks] : columns) {
+    values.resize(formulas.size());
+    std::ranges::transform(formulas, values.begin(), score);
+    if (ranks == nullptr) continue;
+    if (const Code code = Rank(values, *ranks, isMatched); code != CQTXError::QTX_OK) return code;
   }
   return CQTXError::QTX_OK;
 }
@@ -212,30 +214,21 @@ Code CFormulaScoring::CalculateScores(
   const Code code = Score(peaks, formulas, charges, useAreas, patternMZ, patternIntensities,
                           assignedPeaks, scores);
   if (code != CQTXError::QTX_OK) return code;
-  CopyColumn(scores, &PatternScores::intensityResidual, intensityResidual);
-  CopyColumn(scores, &PatternScores::weightedResidual, weightedResidual);
-  CopyColumn(scores, &PatternScores::massDeviation, massDeviation);
-  CopyColumn(scores, &PatternScores::spacingDeviation, spacingDeviation);
-  CopyColumn(scores, &PatternScores::combined, combined);
-  CopyColumn(scores, &PatternScores::meanErrorPPM, meanErrorPPM);
-  CopyColumn(scores, &PatternScores::meanErrorDa, meanErrorDa);
-  CopyColumn(scores, &PatternScores::firstErrorPPM, firstErrorPPM);
-  CopyColumn(scores, &PatternScores::firstErrorDa, firstErrorDa);
-  CopyColumn(scores, &PatternScores::sigmaIntensity, sigmaIntensity);
-  CopyColumn(scores, &PatternScores::sigmaMass, sigmaMass);
-  CopyColumn(scores, &PatternScores::sigma, sigma);
-  CopyColumn(scores, &PatternScores::firstLineFound, firstLineFound);
-  return Rank({{intensityResidual, rankIntensityResidual},
-               {weightedResidual, rankWeightedResidual},
-               {massDeviation, rankMassDeviation},
-               {spacingDeviation, rankSpacingDeviation},
-               {combined, rankCombined},
-               {meanErrorPPM, rankMeanErrorPPM},
-               {meanErrorDa, rankMeanErrorDa},
-               {sigmaIntensity, rankSigmaIntensity},
-               {sigmaMass, rankSigmaMass},
-               {sigma, rankSigma}},
-              [&](std::size_t f) { return scores[f].matched; });
+  firstLineFound.resize(scores.size());
+  std::ranges::transform(scores, firstLineFound.begin(), &PatternScores::firstLineFound);
+  return Deliver(scores,
+                 {{&PatternScores::intensityResidual, intensityResidual, &rankIntensityResidual},
+                  {&PatternScores::weightedResidual, weightedResidual, &rankWeightedResidual},
+                  {&PatternScores::massDeviation, massDeviation, &rankMassDeviation},
+                  {&PatternScores::spacingDeviation, spacingDeviation, &rankSpacingDeviation},
+                  {&PatternScores::combined, combined, &rankCombined},
+                  {&PatternScores::meanErrorPPM, meanErrorPPM, &rankMeanErrorPPM},
+                  {&PatternScores::meanErrorDa, meanErrorDa, &rankMeanErrorDa},
+                  {&PatternScores::firstErrorPPM, firstErrorPPM},
+                  {&PatternScores::firstErrorDa, firstErrorDa},
+                  {&PatternScores::sigmaIntensity, sigmaIntensity, &rankSigmaIntensity},
+                  {&PatternScores::sigmaMass, sigmaMass, &rankSigmaMass},
+                  {&PatternScores::sigma, sigma, &rankSigma}});
 }
 
 Code CFormulaScoring::CalculateScores(
@@ -269,19 +262,13 @@ Code CFormulaScoring::CalculateScores(
   const Code code = Score(peaks, formulas, charges, useAreas, patternMZ, patternIntensities,
                           assignedPeaks, scores);
   if (code != CQTXError::QTX_OK) return code;
-  CopyColumn(scores, &PatternScores::intensityResidual, intensityResidual);
-  CopyColumn(scores, &PatternScores::weightedResidual, weightedResidual);
-  CopyColumn(scores, &PatternScores::massDeviation, massDeviation);
-  CopyColumn(scores, &PatternScores::spacingDeviation, spacingDeviation);
-  CopyColumn(scores, &PatternScores::combined, combined);
-  CopyColumn(scores, &PatternScores::meanErrorPPM, meanErrorPPM);
-  return Rank({{intensityResidual, rankIntensityResidual},
-               {weightedResidual, rankWeightedResidual},
-               {massDeviation, rankMassDeviation},
-               {spacingDeviation, rankSpacingDeviation},
-               {combined, rankCombined},
-               {meanErrorPPM, rankMeanErrorPPM}},
-              [&](std::size_t f) { return scores[f].matched; });
+  return Deliver(scores,
+                 {{&PatternScores::intensityResidual, intensityResidual, &rankIntensityResidual},
+                  {&PatternScores::weightedResidual, weightedResidual, &rankWeightedResidual},
+                  {&PatternScores::massDeviation, massDeviation, &rankMassDeviation},
+                  {&PatternScores::spacingDeviation, spacingDeviation, &rankSpacingDeviation},
+                  {&PatternScores::combined, combined, &rankCombined},
+                  {&PatternScores::meanErrorPPM, meanErrorPPM, &rankMeanErrorPPM}});
 }
 
 Code CFormulaScoring::CalculateScores(
@@ -308,10 +295,9 @@ Code CFormulaScoring::CalculateScores(CBasePeakFinderResult& peaks, const std::v
   const Code code =
       Score(peaks, formulas, charges, false, patternMZ, patternIntensities, assignedPeaks, scores);
   if (code != CQTXError::QTX_OK) return code;
-  CopyColumn(scores, &PatternScores::sigmaIntensity, sigmaIntensity);
-  CopyColumn(scores, &PatternScores::sigmaMass, sigmaMass);
-  CopyColumn(scores, &PatternScores::sigma, sigma);
-  return CQTXError::QTX_OK;
+  return Deliver(scores, {{&PatternScores::sigmaIntensity, sigmaIntensity},
+                          {&PatternScores::sigmaMass, sigmaMass},
+                          {&PatternScores::sigma, sigma}});
 }
 
 Code CFormulaScoring::CalculateScores(CBasePeakFinderResult& peaks,
@@ -329,21 +315,20 @@ Code CFormulaScoring::Select_BestFormulas(
     const Scores& combined, const Scores& meanErrorPPM, Indices& rankIntensityResidual,
     Indices& rankWeightedResidual, Indices& rankMassDeviation, Indices& rankSpacingDeviation,
     Indices& rankCombined, Indices& rankMeanErrorPPM) const {
-  const std::initializer_list<RankedScores> columns = {{intensityResidual, rankIntensityResidual},
-                                                       {weightedResidual, rankWeightedResidual},
-                                                       {massDeviation, rankMassDeviation},
-                                                       {spacingDeviation, rankSpacingDeviation},
-                                                       {combined, rankCombined},
-                                                       {meanErrorPPM, rankMeanErrorPPM}};
+  const std::pair<const Scores&, Indices&> columns[] = {{intensityResidual, rankIntensityResidual},
+                                                        {weightedResidual, rankWeightedResidual},
+                                                        {massDeviation, rankMassDeviation},
+                                                        {spacingDeviation, rankSpacingDeviation},
+                                                        {combined, rankCombined},
+                                                        {meanErrorPPM, rankMeanErrorPPM}};
   const std::size_t count = formulas.size();
-  const auto fits = [&](const RankedScores& column) {
-    return column.scores.size() == count && column.ranks.size() == count;
+  const auto fits = [&](const auto& column) {
+    return column.first.size() == count && column.second.size() == count;
   };
   if (selection.size() != count || !std::ranges::all_of(columns, fits)) {
     return CQTXError::CFORMULASCORING_ARRAYSIZE;
   }
-  const Scores& deciding =
-      columns.begin()[std::min<unsigned int>(criterion, MEAN_ERROR_PPM)].scores;
+  const Scores& deciding = columns[std::min<unsigned int>(criterion, MEAN_ERROR_PPM)].first;
   const auto distance = [&](std::size_t f) {
     return IsMatched(intensityResidual[f]) ? std::abs(deciding[f]) : kRanksLast;
   };
@@ -360,8 +345,13 @@ Code CFormulaScoring::Select_BestFormulas(
       if (AscendingNaNLast()(*last, distance(f))) selection[f] = 0;
     }
   }
-  return Rank(columns,
-              [&](std::size_t f) { return selection[f] && IsMatched(intensityResidual[f]); });
+  const auto isLeft = [&](std::size_t f) {
+    return selection[f] && IsMatched(intensityResidual[f]);
+  };
+  for (const auto& [scores, ranks] : columns) {
+    if (const Code code = Rank(scores, ranks, isLeft); code != CQTXError::QTX_OK) return code;
+  }
+  return CQTXError::QTX_OK;
 }
 
 void CFormulaScoring::Mark_TooLargeMassErrorPPM(const Scores& errorsPPM, double limit,
