@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <utility>
 #include <vector>
 
@@ -10,8 +9,7 @@
 
 namespace ZELM::QTX {
 
-// How often each building block occurs in the formula that a search is at. The constraints belong
-// to the caller and outlive it.
+// How often each building block occurs in the formula that a search is at.
 class CBuildingBlockCombination {
  public:
   explicit CBuildingBlockCombination(const std::vector<CBuildingBlockConstraint>& blocks);
@@ -24,15 +22,8 @@ class CBuildingBlockCombination {
 
   std::size_t Get_NumberOfBlocks() const { return m_wheels.size(); }
   const std::vector<internal::Wheel>& Counts() const { return m_wheels; }
-  // Writes the counts as one line to standard output.
-  void PrintCounts() const;
-
   // Of all blocks together, in Da.
   double GetMostProbMass() const { return m_odometer.Mass(); }
-  double GetAverageMass() const;
-  // The atoms of one element in all blocks together, and its record; null if no block has it.
-  double Get_NumberOfAtoms(const std::string& symbol) const;
-  boost::shared_ptr<const CAtoms> Get_Atom(const std::string& symbol) const;
 
   // Each block in whole atoms, and as the chemical rules take it, with its count.
   const BBL& Compositions() const { return m_compositions; }
@@ -41,7 +32,6 @@ class CBuildingBlockCombination {
  private:
   void PassOnCounts();
 
-  const std::vector<CBuildingBlockConstraint>& m_blocks;
   std::vector<internal::Wheel> m_wheels;
   std::vector<internal::Wheel*> m_order;
   internal::MassOdometer m_odometer{{}, 0.0};

@@ -1,6 +1,6 @@
 #include "qtx/isotopes/internal/BuildingBlockCombination.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "qtx/testing/IsotopePatterns.h"
 
@@ -14,17 +14,14 @@ TEST(BuildingBlockCombination, GoesThroughTheCountsBelowAMass) {
                                                         {CompositionOf("H2O"), "water", 0, 1}};
   CBuildingBlockCombination combination(blocks);
   combination.Reset(180.0);
-  testing::internal::CaptureStdout();
+  std::vector<std::pair<unsigned int, unsigned int>> counts;
   do {
-    combination.PrintCounts();
-    const double residues = combination.Get_NumberOfAtoms("N");
-    const double waters = combination.Get_NumberOfAtoms("O") - residues;
+    const auto [residues, waters] =
+        counts.emplace_back(combination.Counts()[0].count, combination.Counts()[1].count);
     EXPECT_NEAR(combination.GetMostProbMass(), 57.02146 * residues + 18.01056 * waters, 1e-4);
-    EXPECT_NEAR(combination.GetAverageMass(), 57.0513 * residues + 18.0153 * waters, 1e-3);
   } while (combination.Next());
-  EXPECT_EQ(testing::internal::GetCapturedStdout(), "1 0 \n1 1 \n2 0 \n2 1 \n3 0 \n");
-  EXPECT_EQ(combination.Get_Atom("N")->Get_AtomicNumber(), 7u);
-  EXPECT_FALSE(combination.Get_Atom("S"));
+  EXPECT_THAT(counts, testing::ElementsAre(std::pair(1, 0), std::pair(1, 1), std::pair(2, 0),
+                                           std::pair(2, 1), std::pair(3, 0)));
 }
 
 }  // namespace
