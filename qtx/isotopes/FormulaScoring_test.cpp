@@ -61,6 +61,23 @@ Scoring Scored(const LineList& measured, const std::vector<AC>& formulas) {
   return scoring;
 }
 
+// Even-electron ions of organic compounds.
+CMassAnalyzerResult Candidates(double mass, double ppm) {
+  CMassAnalyzerParameter parameter;
+  parameter.Set_Constraints("", "C50H100N10O15S2", 5, {}, SharedTable(),
+                            SUMFORMULA::CHEMICAL_FORMULA);
+  parameter.Add_Mass(mass);
+  parameter.Set_TolerancePPM(ppm);
+  parameter.Set_ElectronConfiguration(CMassAnalyzerParameter::EVEN);
+  CMassAnalyzer generator(SharedTable());
+  CQTXError::ERRORCODES error;
+  generator.SetParameter(parameter, error);
+  generator.CalculateFormula(error);
+  CMassAnalyzerResult result;
+  generator.GetResult(result);
+  return result;
+}
+
 TEST(FormulaScoring, TheTrueFormulaLeadsAllPlausibleOnes) {
   std::mt19937 random;
   std::normal_distribution<double> noise;
@@ -75,18 +92,7 @@ TEST(FormulaScoring, TheTrueFormulaLeadsAllPlausibleOnes) {
     if (measured.masses[0] < 250.0 || measured.masses[0] > 600.0) continue;
     ++spectra;
 
-    CMassAnalyzerParameter parameter;
-    parameter.Set_Constraints("", "C50H100N10O15S2", 5, {}, SharedTable(),
-                              SUMFORMULA::CHEMICAL_FORMULA);
-    parameter.Add_Mass(measured.masses[0]);
-    parameter.Set_TolerancePPM(5.0);
-    parameter.Set_ElectronConfiguration(CMassAnalyzerParameter::EVEN);
-    CMassAnalyzer generator(SharedTable());
-    CQTXError::ERRORCODES error;
-    generator.SetParameter(parameter, error);
-    generator.CalculateFormula(error);
-    CMassAnalyzerResult result;
-    generator.GetResult(result);
+    const CMassAnalyzerResult result = Candidates(measured.masses[0], 5.0);
     std::vector<AC> candidates;
     result.Get_FormulaAC(candidates);
     ASSERT_EQ(candidates.at(0), CompositionOf(formula));
@@ -104,16 +110,7 @@ TEST(FormulaScoring, TheTrueFormulaLeadsAllPlausibleOnes) {
 }
 
 TEST(FormulaScoring, TheShortFormsGiveTheScoresOfTheLongOne) {
-  CMassAnalyzerParameter parameter;
-  parameter.Set_Constraints("", "C20H40N6O6", 1, {}, SharedTable(), SUMFORMULA::CHEMICAL_FORMULA);
-  parameter.Add_Mass(195.0877);
-  parameter.Set_TolerancePPM(100.0);
-  CMassAnalyzer generator(SharedTable());
-  CQTXError::ERRORCODES error;
-  generator.SetParameter(parameter, error);
-  generator.CalculateFormula(error);
-  CMassAnalyzerResult result;
-  generator.GetResult(result);
+  const CMassAnalyzerResult result = Candidates(195.0877, 100.0);
   std::vector<AC> formulas;
   result.Get_FormulaAC(formulas);
   ASSERT_GT(formulas.size(), 3u);
