@@ -34,8 +34,8 @@ class MassValueTable;
 //
 // Only the formulas of the smallest errors are kept, 100 unless told otherwise, and nothing says
 // that there were more: the right one may be among those left out. Constraints as narrow as the
-// sample allows keep their number down, and also the time, which grows with about the fourth power
-// of the mass beyond 2000 Da.
+// sample allows keep their number down, and also the time: beyond 2000 Da that of a search for C,
+// H, N, O and S grows with about the fourth power of the mass, to seconds at 6000 Da.
 class CMassAnalyzer {
  public:
   // Without a periodic table the generator fills one of its own. A stream holds the value table of
