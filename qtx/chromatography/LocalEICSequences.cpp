@@ -1,6 +1,7 @@
 #include "qtx/chromatography/LocalEICSequences.h"
 
 #include <iostream>
+#include <string>
 
 #include "qtx/chromatography/internal/RunPreparation.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
@@ -65,7 +66,7 @@ int BuildPeakListSequence(ISpectraSeqAccess* sequence, IProgressEvent* progress,
   CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
   RunSpectrum spectrum;
   return ForEachTime(sequence, [&](unsigned int i, std::size_t count, double time) -> int {
-    std::cout << " iSpectrum " << i << std::endl;
+    std::cout << " iSpectrum " << std::to_string(i) << std::endl;
     if (!operation.Proceed(i, count)) return CQTXError::QTX_USER_ABORT;
     if (const int error = spectrum.Load(*sequence, i); error != CQTXError::QTX_OK) return error;
     if (spectrum.type != ISpectraSeqAccess::PROFILE_SPECTRUM) {

@@ -13,6 +13,7 @@
 #include "qtx/datainput/internal/TextReader.h"
 #include "qtx/foundation/internal/Files.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 
@@ -90,6 +91,7 @@ class ExportFields {
  private:
   template <class T>
   T Printed(const char* label, T value) const {
+    const PlainNumbers plain(std::cout);
     if (m_isGood) std::cout << label << value << '\n';
     return value;
   }
@@ -233,6 +235,7 @@ int get_YXAsciiPSD(const char* fileName, Column* masses, Column* intensities,
   const double statedStep = NumberIn(fields.Next(","));
   if (!fields.IsGood() || count < 1) return CQTXError::TESTIO_FILEOPEN;
   const double step = StepBetween(first, last, count);
+  const PlainNumbers plain(std::cout);
   std::cout << "dm1, dm2 =" << step << ' ' << statedStep << '\n';
 
   masses->clear();

@@ -5,6 +5,7 @@
 #include <map>
 #include <utility>
 
+#include "qtx/foundation/internal/NumberText.h"
 #include "qtx/isotopes/internal/MergeLines.h"
 
 namespace ZELM::QTX {
@@ -129,8 +130,11 @@ void CIsotopeCluster::erase(double threshold) {
   const auto [lightest, heaviest] = std::ranges::minmax(m_lines.masses);
   const double largest = m_lines.Largest();
   LineList kept = LinesFrom(threshold * largest, m_lines);
-  std::printf("CIsotopeCluster::erase, dMinMass %f dMaxMass %f\n", lightest, heaviest);
-  std::printf("CIsotopeCluster::erase, dMax %f ProbabilityThreshold %f\n", largest, threshold);
+  const auto text = [](double value) { return FormatFixed(value, 6); };
+  std::printf("CIsotopeCluster::erase, dMinMass %s dMaxMass %s\n", text(lightest).c_str(),
+              text(heaviest).c_str());
+  std::printf("CIsotopeCluster::erase, dMax %s ProbabilityThreshold %s\n", text(largest).c_str(),
+              text(threshold).c_str());
   std::printf("CElementalIsotopomer::erase, Index %d nEntries %d\n", static_cast<int>(kept.size()),
               static_cast<int>(m_lines.size()));
 
