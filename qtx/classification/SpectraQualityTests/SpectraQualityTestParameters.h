@@ -36,6 +36,10 @@ class CSpectraQualityTestParameters {
 // one of the background. Over the points where the signal is the higher, the ratio of their means
 // has to reach the threshold. Four fifths of it are enough when the standard deviation of the
 // signal is at most 1.15 times the ratio.
+//
+// The ratio is that of all ions, not of the peaks. Where the matrix is strong in both spectra, as
+// in linear ones, good samples stay below 2: choose a threshold that spectra known to be good
+// reach. With the baseline taken off, pairs without any peaks may pass as well.
 class CSpectraQualityTestTICParameters : public CSpectraQualityTestParameters {
  public:
   static constexpr double kDefaultLowerBound = 1.0;
@@ -65,6 +69,9 @@ class CSpectraQualityTestTICParameters : public CSpectraQualityTestParameters {
 
 // Adducts and polymers repeat the peaks of a spectrum at fixed distances, which show as maxima of
 // its autocorrelation. The test looks for those distances in profile spectra with a calibrator.
+//
+// Take the baseline off first, since it hides them. White noise alone lets most spectra show
+// artefacts of the weak level, so go by the level where spectra are noisy.
 class CSpectraQualityTestAdductParameters : public CSpectraQualityTestParameters {
  public:
   struct tAdductParameters {

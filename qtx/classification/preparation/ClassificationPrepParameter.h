@@ -51,6 +51,10 @@ class CClassificationPrepParameterSimple : public CClassificationPrepParameter {
 // The features are areas over windows of mass that all spectra share, relative to the total ion
 // current. The windows are the peaks of the average spectrum or, in the single peak approach,
 // groups of the peaks of all single spectra.
+//
+// The spectra need calibrators; those without end the preparation with CCLASSIFICATION_INTERNAL.
+// The total ion current is a sum over points, so that features depend on the sampling interval,
+// unless ZERO_ONE_SPECTRUM cancels it.
 class CClassificationPrepParameterArea : public CClassificationPrepParameter {
  public:
   // Above which level an area counts.
@@ -122,6 +126,7 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
   // The single peak approach. Its features are the areas of the peaks found in a window (default),
   // or the area of the spectrum there; windows are narrow, so the latter wants ZERO_LEVEL. Peaks
   // are grouped into bins of a width in ppm (default), or by a clustering that stops at this width.
+  // A window reaches at least half this width to either side, or to the middle between neighbours.
   // Binning writes Results.txt and five files *.dat about its bins into the working directory.
   void Set_SinglePeakApproach(bool use) { m_singlePeakApproach = use; }
   bool Get_SinglePeakApproach() const { return m_singlePeakApproach; }

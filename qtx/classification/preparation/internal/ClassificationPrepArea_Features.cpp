@@ -1,6 +1,7 @@
 // The second stage of the area preparation: windows from peaks, features from windows.
 
 #include <algorithm>
+#include <limits>
 
 #include "qtx/classification/preparation/internal/ClassificationPrepArea.h"
 #include "qtx/classification/preparation/internal/PeakGroups.h"
@@ -87,6 +88,23 @@ ERRORCODES CalculatePeakCharacteristics(const Area::Sequences& classes,
   return operation.Finish();
 }
 
+// The peaks of new spectra lie further apart than those of the training. So each window widens to
+// half the width of a group on either side of its middle, but not beyond the middle between
+// neighbours.
+void WidenWindows(double widthPPM, PeakGroups& groups) {
+  std::vector<double>&lower = groups.lowerMasses, &upper = groups.upperMasses;
+  const PeakGroups narrow = groups;
+  for (std::size_t i = 0; i < lower.size(); ++i) {
+    const double middle = (lower[i] + upper[i]) / 2.0;
+    const double reach = middle * widthPPM / 2e6;
+    const double least = i > 0 ? (narrow.upperMasses[i - 1] + lower[i]) / 2.0 : 0.0;
+    const double most = i + 1 < lower.size() ? (upper[i] + narrow.lowerMasses[i + 1]) / 2.0
+                                             : std::numeric_limits<double>::infinity();
+    lower[i] = std::min(lower[i], std::max(middle - reach, least));
+    upper[i] = std::max(upper[i], std::min(middle + reach, most));
+  }
+}
+
 // Appends one list for each spectrum.
 ERRORCODES FindPeaks(const Model& model, const ISpectraSeqAccess& spectra,
                      const Area::Calibrators& calibrators,
@@ -163,9 +181,9 @@ ERRORCODES Area::ApplySinglePeakApproach(const Parameter& parameter, const Seque
     if (error != CQTXError::QTX_OK) return error;
     endOfClass.push_back(peakLists.size());
   }
-  const PeakGroups groups = parameter.Get_Binning()
-                                ? BinSinglePeaks(peakLists, parameter.Get_PPM())
-                                : ClusterSinglePeaks(peakLists, parameter.Get_PPM());
+  PeakGroups groups = parameter.Get_Binning() ? BinSinglePeaks(peakLists, parameter.Get_PPM())
+                                              : ClusterSinglePeaks(peakLists, parameter.Get_PPM());
+  WidenWindows(parameter.Get_PPM(), groups);
   model.Set_Masses(groups.lowerMasses, groups.upperMasses, {}, parameter.Get_IntegrationType());
 
   ERRORCODES error = CQTXError::QTX_OK;

@@ -190,9 +190,9 @@ ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& cl
   Model preparation;
   CProgressEvent measuring = operation.Part(0.0, 0.1);
   ERRORCODES error = first.Load(*classes[0], 0);
-  if (error == CQTXError::QTX_OK) {
-    error = StartModel(parameter, first, preparation, {&measuring, request});
-  }
+  if (error != CQTXError::QTX_OK) return error;
+  if (!first.calibrator.GetCalibrationStatus()) return CQTXError::CCLASSIFICATION_INTERNAL;
+  error = StartModel(parameter, first, preparation, {&measuring, request});
   if (error != CQTXError::QTX_OK) return error;
 
   if (parameter.Get_UseReCalibration()) {

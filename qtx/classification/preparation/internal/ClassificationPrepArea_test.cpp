@@ -112,6 +112,19 @@ TEST_F(ClassificationPrepArea, TheAverageKeepsItsLevelWhereNotAllSpectraReach) {
   }
 }
 
+TEST_F(ClassificationPrepArea, WindowsOfSinglePeaksAlsoHoldThoseOfNewSpectra) {
+  samples.drift = 0.2;
+  Measure(2, 2);
+  parameter.Set_SinglePeakApproach(true);
+  const ScratchFolder folder;
+  ASSERT_EQ(Prepare(), kOK);
+  FeatureRows rows;
+  const HostRun fresh = samples.Measure({900, 800, 1500, 700, 700}, 30);
+  ASSERT_EQ(model.PrepareData(&fresh, false, rows, nullptr, nullptr, nullptr, nullptr), kOK);
+  EXPECT_THAT(rows,
+              testing::Each(testing::AllOf(testing::SizeIs(5), testing::Each(testing::Gt(0.0)))));
+}
+
 TEST_F(ClassificationPrepArea, TheWidthOfThePeaksIsMeasuredWithAndWithoutRecalibration) {
   Measure(2, 2);
   parameter.Set_PeakWidthApproach(Parameter::AUTOMATIC_PEAK_WIDTH, 0.0);
