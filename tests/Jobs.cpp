@@ -1,10 +1,12 @@
 #include "tests/Jobs.h"
 
+#include <algorithm>
 #include <boost/make_shared.hpp>
 #include <sstream>
 #include <stdexcept>
 
 #include "qtx/classification/Classification.h"
+#include "qtx/classification/SpectraQualityTests/SpectraQualityTester.h"
 #include "qtx/classification/methods/ClassificationMethodParameterGA.h"
 #include "qtx/classification/methods/ClassificationMethodParameterQuickClassifier.h"
 #include "qtx/classification/methods/ClassificationMethodParameterSBFS.h"
@@ -234,15 +236,31 @@ CCompoundDetectionResult FindCompounds(const boost::shared_ptr<ISpectraSeqAccess
   return detection.GetResult();
 }
 
+std::size_t FindOddSpot(const HostRun& spots) {
+  constexpr double kResolution = 350.0;
+  HostRun peakLists(ISpectraSeqAccess::LINE_SPECTRUM);
+  for (const HostRun::Spectrum& spot : spots.spectra) {
+    const CPeakFinderResult peaks =
+        FindPeaks(CFinderBase::SUM_PEAK_FINDER, {spot.x, spot.y, spot.calibrator, kResolution});
+    HostRun::Spectrum& list = peakLists.spectra.emplace_back(spot.time);
+    peaks.Get_XValues(list.x);
+    peaks.Get_Intensities(list.y);
+  }
+  const CSpectraQualityTestSimilarityParameters settings;
+  std::vector<CSpectraQualityTester::Results> results;
+  Check(CSpectraQualityTester().ApplyTestsOnSpectra({&settings}, &peakLists, results));
+  const auto weight = [](const auto& result) {
+    return dynamic_cast<const CSpectraQualityTestSimilarityResult&>(*result).GetWeight();
+  };
+  return std::ranges::min_element(results[0], {}, weight) - results[0].begin();
+}
+
 std::vector<std::string> TrainEveryMethod(const std::vector<HostRun>& classes) {
   CClassification classification;
   for (const HostRun& spectra : classes) {
     Check(classification.Add_TrainingDataClass(&spectra, nullptr));
   }
-  CClassificationPrepParameterArea preparation;
-  preparation.Set_PeakWidthApproach(preparation.USER_PEAK_WIDTH, 3.5);
-  preparation.Set_ThreshSN(20.0);
-  Check(classification.Set_PreparationParameter(preparation));
+  Check(classification.Set_PreparationParameter(CClassificationPrepParameterArea()));
   Check(classification.PrepareData(nullptr, nullptr, nullptr));
 
   const auto train = [&](const CClassificationMethodParameter& method) {

@@ -41,6 +41,9 @@ boost::shared_ptr<ISpectraSeqAccess> LockToMasses(const ISpectraSeqAccess& run,
                                                   const std::vector<double>& lockMasses);
 CCompoundDetectionResult FindCompounds(const boost::shared_ptr<ISpectraSeqAccess>& run);
 
+// The index of the spot whose peaks are the least like those of the others.
+std::size_t FindOddSpot(const HostRun& spots);
+
 // One model for each method of classification, as XML.
 std::vector<std::string> TrainEveryMethod(const std::vector<HostRun>& classes);
 // The class of each spectrum, or kUnclassified.

@@ -97,8 +97,13 @@ LabelledSpectra MeasureThreeClasses() {
   LabelledSpectra spectra;
   for (const std::vector<double>& ofClass : heights) {
     spectra.training.push_back(samples.Measure(ofClass, 6));
-    spectra.unknown.push_back(samples.Measure(ofClass, 3));
+    for (auto& spot : spectra.unknown.emplace_back(samples.Measure(ofClass, 3)).spectra) {
+      constexpr double kFirstMass = SampleSpectra::kFirstMass + 0.5;
+      spot.x = Axis(kFirstMass, SampleSpectra::kStep, spot.x.size());
+      spot.calibrator = Linear(kFirstMass, SampleSpectra::kStep);
+    }
   }
+  spectra.failed = samples.Measure({100, 0, 0, 150, 0}, 1).spectra[0];
   return spectra;
 }
 

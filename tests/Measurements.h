@@ -51,9 +51,11 @@ struct RunFiles {
 };
 RunFiles WriteDriftingRun(const ScratchFolder& folder);
 
-// The spectra of three kinds of samples, which differ in the heights of two of their peaks.
+// The spots of three strains, which differ in the heights of two of their peaks. The unknown ones
+// were measured on another day, half a dalton off.
 struct LabelledSpectra {
   std::vector<HostRun> training, unknown;  // by class
+  HostRun::Spectrum failed;                // a spot that gave few ions
 };
 LabelledSpectra MeasureThreeClasses();
 

@@ -77,9 +77,13 @@ TEST(Roads, LockMassesGiveTheCompoundsOfADriftingRunTheirMasses) {
   }
 }
 
-TEST(Roads, AStoredModelKnowsTheClassesOfNewSpectra) {
+TEST(Roads, AStoredModelKnowsTheStrainsOfAnotherDay) {
   const ScratchFolder folder;  // for the diagnostic files of the training
-  const LabelledSpectra spectra = MeasureThreeClasses();
+  LabelledSpectra spectra = MeasureThreeClasses();
+  std::vector<HostRun::Spectrum>& spots = spectra.training[0].spectra;
+  spots.insert(spots.begin() + 2, spectra.failed);
+  ASSERT_EQ(FindOddSpot(spectra.training[0]), 2u);
+  spots.erase(spots.begin() + 2);
   for (const std::string& model : TrainEveryMethod(spectra.training)) {
     for (int c = 0; c < std::ssize(spectra.unknown); ++c) {
       EXPECT_THAT(Decide(model, spectra.unknown[c]), testing::ElementsAre(c, c, c)) << model;
