@@ -8,7 +8,8 @@
 // Views present other runs as a new one without copying a spectrum. They pass on the codes of their
 // sources, and answer an index past their own spectra with SPECTRASEQACCESS_TINDEXOUTOFRANGE.
 // Sources that are given as plain pointers must outlive the view; a null one is answered with
-// SPECTRASEQACCESS_INITIALIZATIONFAILED.
+// SPECTRASEQACCESS_INITIALIZATIONFAILED. Which spectra are fragment spectra is told by CMSnSSA
+// alone; put one around the other views where that matters.
 
 namespace ZELM::QTX {
 
