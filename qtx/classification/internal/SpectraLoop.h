@@ -6,18 +6,14 @@
 
 namespace ZELM::QTX::internal {
 
-// A spectrum that knows its index in the sequence.
+// Other than RunSpectrum, it always refuses masses and intensities of different lengths, with the
+// code named.
 struct LoadedSpectrum : RunSpectrum {
-  // Masses and intensities of different lengths give the code named.
   CQTXError::ERRORCODES Load(
       const ISpectraSeqAccess& sequence, unsigned int i,
       CQTXError::ERRORCODES ofUnequalLengths = CQTXError::CCLASSIFICATION_SPECTRA_DATA) {
-    index = i;
-    const CQTXError::ERRORCODES error = RunSpectrum::Load(sequence, i);
-    return error == CQTXError::QTX_OK && x.size() != y.size() ? ofUnequalLengths : error;
+    return LoadChecked(sequence, i, ofUnequalLengths);
   }
-
-  unsigned int index = 0;
 };
 
 // The number of time values; 0 when they cannot be read.
@@ -34,13 +30,11 @@ template <class Visit>
 CQTXError::ERRORCODES ForEachSpectrum(
     const ISpectraSeqAccess& sequence, std::size_t count, Visit visit,
     CQTXError::ERRORCODES ofUnequalLengths = CQTXError::CCLASSIFICATION_SPECTRA_DATA) {
-  CQTXError::ERRORCODES error = CQTXError::QTX_OK;
   LoadedSpectrum spectrum;
-  for (unsigned int i = 0; i < count && error == CQTXError::QTX_OK; ++i) {
-    error = spectrum.Load(sequence, i, ofUnequalLengths);
-    if (error == CQTXError::QTX_OK) error = visit(spectrum);
-  }
-  return error;
+  return ForEachIndex(count, LongOperation(nullptr, nullptr), [&](unsigned int i) {
+    const CQTXError::ERRORCODES error = spectrum.Load(sequence, i, ofUnequalLengths);
+    return error == CQTXError::QTX_OK ? visit(spectrum) : error;
+  });
 }
 
 // Hands every spectrum to visit(LoadedSpectrum&, const CCalibrator&), with the calibrator that it

@@ -177,21 +177,20 @@ int CompoundDetector::BuildLineSpectra(const Run& profiles, const Background& ba
 
   CFinderBase finder(strategy);
   std::vector<double> masses, intensities;
-  return ForEachSpectrum(
-      *profiles, operation, [&](unsigned int, double time, RunSpectrum& spectrum) -> int {
-        int error = CQTXError::QTX_OK;
-        if (background) error = SubtractBackground(*background, time, spectrum.x, spectrum.y);
-        CSumPeakFinderResult peaks;
-        if (error == CQTXError::QTX_OK) {
-          error = FindPeaksOfSpectrum(finder, spectrum.calibrator, *settings, &spectrum.x,
-                                      &spectrum.y, peaks);
-        }
-        if (error != CQTXError::QTX_OK) return error;
-        peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);  // a limited number comes by intensity
-        peaks.Get_XValues(masses);
-        peaks.Get_Intensities(intensities);
-        return built->Add_Spectrum(time, masses, intensities);
-      });
+  return ForEachSpectrum(*profiles, operation, [&](RunSpectrum& spectrum) -> int {
+    int error = CQTXError::QTX_OK;
+    if (background) error = SubtractBackground(*background, spectrum.time, spectrum.x, spectrum.y);
+    CSumPeakFinderResult peaks;
+    if (error == CQTXError::QTX_OK) {
+      error = FindPeaksOfSpectrum(finder, spectrum.calibrator, *settings, &spectrum.x, &spectrum.y,
+                                  peaks);
+    }
+    if (error != CQTXError::QTX_OK) return error;
+    peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);  // a limited number comes by intensity
+    peaks.Get_XValues(masses);
+    peaks.Get_Intensities(intensities);
+    return built->Add_Spectrum(spectrum.time, masses, intensities);
+  });
 }
 
 int CompoundDetector::RemoveSingletons(Compounds& compounds, const LongOperation& operation) {

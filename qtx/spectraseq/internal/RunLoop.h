@@ -23,16 +23,21 @@ struct RunSpectrum {
   std::vector<double> x, y;
   CCalibrator calibrator;
   ISpectraSeqAccess::E_TypeOfSpectrum type = ISpectraSeqAccess::UNKNOWN_SPECTRUM;
+  unsigned int index = 0;  // in the run
+  double time = 0.0;       // known inside ForEachSpectrum
 
   // Returns the reader's code. The calibrator never stays from the spectrum before.
   CQTXError::ERRORCODES Load(const ISpectraSeqAccess& run, unsigned int i) {
     calibrator = CCalibrator();
+    index = i;
     return run.Load_Spectrum(i, x, y, calibrator, type);
   }
   // Also refuses masses and intensities of different lengths.
-  CQTXError::ERRORCODES LoadChecked(const ISpectraSeqAccess& run, unsigned int i) {
+  CQTXError::ERRORCODES LoadChecked(
+      const ISpectraSeqAccess& run, unsigned int i,
+      CQTXError::ERRORCODES ofUnequalLengths = CQTXError::SPECTRASEQACCESS_ARRAYSIZE) {
     CQTXError::ERRORCODES error = Load(run, i);
-    if (x.size() != y.size()) KeepFirstError(error, CQTXError::SPECTRASEQACCESS_ARRAYSIZE);
+    if (x.size() != y.size()) KeepFirstError(error, ofUnequalLengths);
     return error;
   }
 };
@@ -53,8 +58,8 @@ CQTXError::ERRORCODES ForEachIndex(unsigned int count, const LongOperation& oper
 // The same over the spectra of a run; a load that fails ends it with the reader's code.
 //
 //   ForEachSpectrum(run, LongOperation(progress, request),
-//                   [&](unsigned int i, double time, RunSpectrum& spectrum) {
-//                     return target.Add_Spectrum(time, spectrum.x, spectrum.y);
+//                   [&](RunSpectrum& spectrum) {
+//                     return target.Add_Spectrum(spectrum.time, spectrum.x, spectrum.y);
 //                   });
 template <class Visit>
 CQTXError::ERRORCODES ForEachSpectrum(const ISpectraSeqAccess& run, const LongOperation& operation,
@@ -65,7 +70,8 @@ CQTXError::ERRORCODES ForEachSpectrum(const ISpectraSeqAccess& run, const LongOp
   return ForEachIndex(times.size(), operation, [&](unsigned int i) {
     const CQTXError::ERRORCODES error = spectrum.LoadChecked(run, i);
     if (error != CQTXError::QTX_OK) return error;
-    return static_cast<CQTXError::ERRORCODES>(visit(i, times[i], spectrum));
+    spectrum.time = times[i];
+    return static_cast<CQTXError::ERRORCODES>(visit(spectrum));
   });
 }
 
