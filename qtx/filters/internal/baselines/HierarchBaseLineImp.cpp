@@ -12,6 +12,7 @@
 #include "qtx/filters/internal/SpectrumAxis.h"
 #include "qtx/filters/internal/baselines/SegmentCount.h"
 #include "qtx/numerics/internal/OneCount.h"
+#include "qtx/numerics/internal/PeakAvoidingCurve.h"
 
 namespace ZELM::QTX {
 
@@ -24,13 +25,12 @@ namespace {
 using LevelAndRoughness [[gnu::vector_size(16)]] = double;
 
 // Draws a smooth curve through a series of values, one step behind it. The series is mirrored at
-// both ends. The curve keeps its course where the values jump away from it, and follows them where
-// they return. Steps of less than a thousandth of a count are none.
+// both ends. Steps of less than a thousandth of a count are none.
 class Follower {
  public:
   using Value = LevelAndRoughness;
 
-  explicit Follower(double oneCount) : m_smallest(FourthPower(Value{} + 1e-3 * oneCount)[0]) {}
+  explicit Follower(double oneCount) : m_smallest(Leap(0.0, 1e-3 * oneCount)) {}
 
   // Takes the next value and hands the point of the curve before it to the sink.
   template <class Sink>
@@ -51,7 +51,7 @@ class Follower {
   }
   // Takes the next value without a point of the curve.
   void Skip(Value value) {
-    m_jump = FourthPower(value - m_last);
+    m_leap = Leap(m_last, value);
     m_before = m_last;
     m_last = value;
     ++m_count;
@@ -59,18 +59,16 @@ class Follower {
 
  private:
   void Follow(Value next) {
-    const Value jumpNext = FourthPower(next - m_last);
-    const Value keep = jumpNext / (m_jump + jumpNext);
-    const Value between = keep * m_course + (1.0 - keep) * next;
-    const Value value = m_jump <= m_smallest                                ? m_course
-                        : ((m_jump > m_smallest) & (jumpNext > m_smallest)) ? between
-                                                                            : next;
-    const auto isFar = Magnitude(value) > 10.0 * Magnitude(m_course);
+    const Value leap = Leap(m_last, next);
+    const Value between = GoOn(m_course, next, m_leap, leap);
+    const Value value = m_leap <= m_smallest                            ? m_course
+                        : ((m_leap > m_smallest) & (leap > m_smallest)) ? between
+                                                                        : next;
+    const auto isFar = Magnitude(value) > kSteepRise * Magnitude(m_course);
     m_course = value;
     if ((isFar[0] | isFar[1]) != 0) m_course = isFar ? 0.5 * value : value;
   }
 
-  static Value FourthPower(Value x) { return (x * x) * (x * x); }
   static Value Magnitude(Value x) {
     using Bits [[gnu::vector_size(16)]] = std::int64_t;
     return std::bit_cast<Value>(std::bit_cast<Bits>(x) & std::numeric_limits<std::int64_t>::max());
@@ -78,7 +76,7 @@ class Follower {
 
   double m_smallest;
   Value m_before{}, m_last{};
-  Value m_jump{};  // between the two
+  Value m_leap{};  // between the two
   Value m_course{};
   std::size_t m_count = 0;
 };

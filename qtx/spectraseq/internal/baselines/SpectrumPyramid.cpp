@@ -4,21 +4,17 @@
 #include <limits>
 
 #include "qtx/foundation/internal/Vectorized.h"
+#include "qtx/numerics/internal/PeakAvoidingCurve.h"
 
 // How the background of a run is found at one point of the mass axis, as its spectra arrive:
 //
-// 1. The series of intensities is blended twice. A blend is a running mean with a memory: the next
-//    output lies between the last output and the next intensity, and leans away from the side on
-//    which the intensity has just changed more. The weights are fourth powers of the steps, so that
-//    the flank of a peak hardly counts while the noise of a background is averaged. An output that
-//    would leap to over ten times the last one goes half the way, which holds it down where a peak
-//    starts out of nothing.
+// 1. A curve follows the series of intensities and passes beneath its peaks, as PeakAvoidingCurve.h
+//    tells. A second curve follows the first one in the same way.
 // 2. The result is smoothed with the weights 1/4, 1/2, 1/4, and every second value goes on to the
 //    next level, where peaks are half as long. After a few levels no compound is left.
 //
 // Both ends of a series are mirrored. To keep the first and the last time, a level needs an odd
-// number of values; in an even one the two in the middle are taken together. The power of four and
-// the factor of ten belong to the method.
+// number of values; in an even one the two in the middle are taken together.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -32,20 +28,15 @@ double StartOfBlend(double a, double b) {
   return !IsFinite(a) ? b : !IsFinite(b) ? a : (a + b) / 2.0;
 }
 
-// Leans towards the next input when the last step was the larger one, else towards the last output.
 // What is not finite never stays in the recursion.
 QTX_VECTORIZED void ContinueBlend(const double* before, const double* centre, const double* after,
                                   const double* previous, double* __restrict out,
                                   std::size_t size) noexcept {
-  constexpr double kSteepRise = 10.0;
-  const auto fourthPower = [](double value) { return (value * value) * (value * value); };
   for (std::size_t k = 0; k < size; ++k) {
     const double next = after[k], last = previous[k];
-    const double stepBefore = fourthPower(before[k] - centre[k]);
-    const double stepAfter = fourthPower(next - centre[k]);
-    const double steps = stepBefore + stepAfter;
-    const double blend =
-        steps == 0.0 ? (next + last) / 2.0 : (next * stepBefore + last * stepAfter) / steps;
+    const double leapBefore = Leap(before[k], centre[k]), leapAfter = Leap(centre[k], next);
+    const double blend = leapBefore + leapAfter == 0.0 ? (next + last) / 2.0
+                                                       : GoOn(last, next, leapBefore, leapAfter);
     const double damped = kSteepRise * last < blend ? blend / 2.0 : blend;
     const double fallback = IsFinite(last) ? last : next;
     out[k] = IsFinite(damped) ? damped : fallback;
