@@ -126,12 +126,12 @@ TEST(CompoundDetection, ProfilesLinesAndPeakListsGiveTheSameCompounds) {
 
   // Exports leave out the points that are zero.
   const auto withoutZeros = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::PROFILE_SPECTRUM);
-  ForEachSpectrum(*profiles, {nullptr, nullptr}, [&](unsigned int, double time, RunSpectrum& all) {
+  ForEachSpectrum(*profiles, {nullptr, nullptr}, [&](const RunSpectrum& all) {
     LineList points;
     for (std::size_t k = 0; k < all.x.size(); ++k) {
       if (all.y[k] > 0.001) points.Add(all.x[k], all.y[k]);
     }
-    return withoutZeros->Add_Spectrum(time, points.masses, points.intensities, all.calibrator);
+    return withoutZeros->Add_Spectrum(all.time, points.masses, points.intensities, all.calibrator);
   });
   ExpectPeptides(Detect(settings, withoutZeros, nullptr), run);
 
