@@ -7,11 +7,11 @@
 
 #include "Common.h"
 #include "qtx/datainput/ColumnDumps.h"
-#include "qtx/datainput/PlotDumps.h"
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/peakfinding/PlotDumps_Peaks.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 
 using namespace ZELM::QTX;

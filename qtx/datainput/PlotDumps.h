@@ -4,13 +4,11 @@
 #include <string>
 #include <vector>
 
-// Write what is more than columns: intervals, combs, peaks, whole runs and tables of settings. As
+// Write what is more than columns: intervals, combs, whole runs and tables of settings. As
 // in ColumnDumps.h a file is replaced, records end with the shortest vector, and the answer is
 // QTX_OK or TESTIO_FILEOPEN.
 
 namespace ZELM::QTX {
-
-class CPeakFinderResult;
 
 // A polyline along zero with a box of the given height over each interval. The first form takes
 // start and end in turns.
@@ -44,11 +42,6 @@ int dump_LCMSV1(const char* fileName, const std::vector<double>* times,
 int dump_LCMSV2(const char* baseName, const std::vector<double>* times,
                 const std::vector<std::vector<double>>* masses,
                 const std::vector<std::vector<double>>* intensities);
-
-// For each peak a line between its borders in the spectrum x, y, if they lie inside it, and a stick
-// from its baseline to its top. Its source is qtx/peakfinding/PlotDumps_Peaks.cpp.
-int dump_peakFinderResult(const char* fileName, const CPeakFinderResult& peaks,
-                          const std::vector<double>& x, const std::vector<double>& y);
 
 // A LaTeX table of settings. A row shows its text, or without one its value or the range from there
 // to its end, with its `decimals`. The table ends at the first row that lacks what it needs.

@@ -1,4 +1,4 @@
-#include "qtx/datainput/KirnReports.h"
+#include "qtx/kirn/KirnReports.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

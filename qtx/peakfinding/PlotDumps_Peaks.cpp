@@ -1,6 +1,7 @@
+#include "qtx/peakfinding/PlotDumps_Peaks.h"
+
 #include <algorithm>
 
-#include "qtx/datainput/PlotDumps.h"
 #include "qtx/datainput/internal/DumpFile.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 

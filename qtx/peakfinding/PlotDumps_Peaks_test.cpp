@@ -1,6 +1,7 @@
+#include "qtx/peakfinding/PlotDumps_Peaks.h"
+
 #include <gtest/gtest.h>
 
-#include "qtx/datainput/PlotDumps.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/testing/ScratchFolder.h"
 

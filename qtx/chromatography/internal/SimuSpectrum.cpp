@@ -1,4 +1,4 @@
-#include "qtx/datainput/internal/SimuSpectrum.h"
+#include "qtx/chromatography/internal/SimuSpectrum.h"
 
 #include <algorithm>
 #include <functional>

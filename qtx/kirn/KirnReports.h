@@ -3,7 +3,7 @@
 #include <string>
 
 // Write the annotated peaks of a spectrum for people and for other programs. A file is replaced,
-// and the answer is QTX_OK or TESTIO_FILEOPEN. The source is qtx/kirn/KirnReports.cpp.
+// and the answer is QTX_OK or TESTIO_FILEOPEN.
 
 namespace ZELM::QTX {
 

@@ -3,7 +3,7 @@
 #include <numbers>
 #include <span>
 
-#include "qtx/datainput/internal/SimuSpectrum.h"
+#include "qtx/chromatography/internal/SimuSpectrum.h"
 
 namespace ZELM::QTX {
 namespace {

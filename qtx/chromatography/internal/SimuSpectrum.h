@@ -53,7 +53,6 @@ class CSimuSpectrum {
   // Makes the axis uneven.
   void WarpXValues();
 
-  // Its source is qtx/chromatography/SimuSpectrum_PeakList.cpp.
   void GetTruePeakList(std::vector<double>& x, std::vector<double>& pure,
                        std::vector<double>& noisy, CChromPeakFinderResult& result);
 
