@@ -6,7 +6,6 @@ cmake_path(GET CMAKE_CURRENT_LIST_DIR PARENT_PATH root)
 
 function(rank_of path result)
   string(REGEX REPLACE "^qtx/([^/]+)/.*" "\\1" folder ${path})
-  string(REPLACE noise filters folder ${folder})
   list(FIND QTX_FOLDERS ${folder} rank)
   if(rank EQUAL -1)
     message(SEND_ERROR "${path} lies in none of the folders of Folders.cmake")

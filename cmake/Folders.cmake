@@ -1,5 +1,4 @@
-# The folders of the library. Each may include those before it and no later one; only noise and
-# filters know each other.
+# The folders of the library. Each may include those before it and no later one.
 set(QTX_FOLDERS
   foundation numerics calibration datainput noise filters peakfinding chemistry isotopes kirn
   isotopepatterns recalibration spectraseq chromatography compounds precursorselection

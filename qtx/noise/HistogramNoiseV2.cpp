@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qtx/filters/internal/smoothing/SavitskyGolaySmoothImp.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -11,6 +10,7 @@
 #include "qtx/noise/internal/NoiseSegments.h"
 #include "qtx/noise/internal/Summits.h"
 #include "qtx/numerics/filters1d/Morphology.h"
+#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
 #include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 
@@ -195,15 +195,10 @@ NoiseCurve FindLevels(const NoiseRegion& region, const Options& options, bool& h
 // The root mean square, in each segment, of what a light smoothing takes away from the spectrum.
 int ResidualNoises(const NoiseRegion& region, const Options& options, NoiseCurve& noise,
                    CFunction& noiseFunction) {
+  constexpr int kHalfWidth = 2;
+  if (std::ssize(region.y) < kHalfWidth) return CQTXError::FILTER_INVALID_PARAMETER_VALUE;
   std::vector<double> smoothed(region.y.begin(), region.y.end());
-  CSavitskyGolayParameter parameter;
-  parameter.Set_SmoothingWidth(2);
-  parameter.Set_Cycles(1);
-  CSavitskyGolaySmoothImp smoothing;
-  int error;
-  smoothing.SetParameter(parameter, error);
-  smoothing.Filter(nullptr, &smoothed, error);
-  if (error != CQTXError::QTX_OK) return error;
+  ParabolaFilter(ParabolaFilter::Output::kValue, kHalfWidth).Apply(smoothed);
 
   const auto [first, end] = region.InsideOrAtEnds();
   if (first == end) return CQTXError::QTX_OK;

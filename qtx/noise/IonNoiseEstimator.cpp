@@ -8,9 +8,9 @@
 #include <span>
 #include <utility>
 
-#include "qtx/filters/internal/baselines/VarianceNoise.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/ExtendedLinearHistogram.h"
+#include "qtx/noise/internal/VarianceNoise.h"
 
 namespace ZELM::QTX {
 

@@ -4,7 +4,7 @@
 #include <boost/sort/pdqsort/pdqsort.hpp>
 #include <cmath>
 
-#include "qtx/filters/internal/smoothing/SlidingSumDerivativeImp.h"
+#include "qtx/numerics/filters1d/internal/SlidingSumDerivative.h"
 
 namespace ZELM::QTX::internal {
 
@@ -19,12 +19,7 @@ SortedValues::SortedValues(std::span<const double> unsorted, double intensitySte
   boost::sort::pdqsort(values.begin(), values.end());
 
   slope = values;
-  CSlidingSumParameter parameter;
-  parameter.Set_SummationWidth(static_cast<int>(std::max<std::size_t>(width, 10)));
-  CSlidingSumDerivativeImp derivative;
-  int error;
-  derivative.SetParameter(parameter, error);
-  derivative.Filter(nullptr, &slope, error);
+  SlidingSumDerivative().Apply(slope, static_cast<std::int64_t>(std::max<std::size_t>(width, 10)));
 }
 
 std::size_t SortedValues::SteepestRank(std::size_t first) const {

@@ -5,7 +5,7 @@
 #include <limits>
 #include <vector>
 
-#include "qtx/filters/internal/smoothing/ParabolaFilter.h"
+#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
 
 namespace ZELM::QTX::internal {
 

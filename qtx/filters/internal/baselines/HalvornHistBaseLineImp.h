@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
-#include "qtx/filters/internal/smoothing/ParabolaFilter.h"
+#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
 
 namespace ZELM::QTX {
 

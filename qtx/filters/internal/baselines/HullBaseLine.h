@@ -6,7 +6,7 @@
 
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/filters/internal/baselines/HullNodes.h"
-#include "qtx/filters/internal/smoothing/Convolution.h"
+#include "qtx/numerics/filters1d/internal/Convolution.h"
 #include "qtx/numerics/functions/Function.h"
 
 namespace ZELM::QTX::internal {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
-#include "qtx/filters/internal/baselines/VarianceNoise.h"
+#include "qtx/noise/internal/VarianceNoise.h"
 
 namespace ZELM::QTX {
 

@@ -4,7 +4,7 @@
 
 #include "qtx/filters/internal/SpectrumAxis.h"
 #include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
-#include "qtx/filters/internal/baselines/VarianceNoise.h"
+#include "qtx/noise/internal/VarianceNoise.h"
 
 namespace ZELM::QTX {
 

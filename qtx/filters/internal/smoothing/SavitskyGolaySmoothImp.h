@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "qtx/filters/internal/smoothing/ParabolaFilter.h"
 #include "qtx/filters/internal/smoothing/SmoothingFilterImp.h"
+#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
 
 namespace ZELM::QTX {
 

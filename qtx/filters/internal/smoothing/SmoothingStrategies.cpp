@@ -7,9 +7,9 @@
 #include <functional>
 #include <numeric>
 
-#include "qtx/filters/internal/smoothing/Convolution.h"
 #include "qtx/foundation/internal/Vectorized.h"
 #include "qtx/numerics/fft/internal/RealTransform.h"
+#include "qtx/numerics/filters1d/internal/Convolution.h"
 
 namespace ZELM::QTX {
 

@@ -1,4 +1,4 @@
-#include "qtx/filters/internal/smoothing/Convolution.h"
+#include "qtx/numerics/filters1d/internal/Convolution.h"
 
 #include <algorithm>
 #include <utility>

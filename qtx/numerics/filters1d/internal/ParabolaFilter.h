@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-#include "qtx/filters/internal/smoothing/Convolution.h"
+#include "qtx/numerics/filters1d/internal/Convolution.h"
 
 namespace ZELM::QTX::internal {
 

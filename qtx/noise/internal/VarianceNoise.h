@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/filters/VarianceNoise.h"
+#include "qtx/noise/VarianceNoise.h"
 
 namespace ZELM::QTX::internal {
 

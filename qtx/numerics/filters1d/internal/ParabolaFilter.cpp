@@ -1,4 +1,4 @@
-#include "qtx/filters/internal/smoothing/ParabolaFilter.h"
+#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
 
 #include <algorithm>
 

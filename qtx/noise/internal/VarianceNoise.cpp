@@ -1,4 +1,4 @@
-#include "qtx/filters/internal/baselines/VarianceNoise.h"
+#include "qtx/noise/internal/VarianceNoise.h"
 
 #include <algorithm>
 #include <cmath>
