@@ -89,6 +89,15 @@ TEST(KIRN2, ARowOfIsobarsIsNotAnIonOfHighCharge) {
   }
 }
 
+// Their second peaks differ from those of peptides, which serve as models.
+TEST(KIRN2, ASugarAndAHydrocarbonAreOnePatternEach) {
+  for (const std::string formula : {"C24 H42 O21", "C41 H68 N2", "C53 H64 N2 O2"}) {
+    ElectrosprayPeaks peaks;
+    peaks.AddIon(PatternOf(formula, 0), 1, 2000.0);
+    EXPECT_EQ(Deisotope(peaks.list, SettingsFor(SevenTesla())).Size(), 1u) << formula;
+  }
+}
+
 TEST(KIRN2, TwentyCompoundsComeBackWithTheirChargesAndMasses) {
   ElectrosprayPeaks peaks;
   std::vector<std::pair<double, unsigned int>> truth;  // mass, number of charge states

@@ -74,9 +74,11 @@ void GatherCompounds(const P& parameter, const CCalibrator& original, CKirnResul
 }
 
 // Whether a pattern is what the subtraction of another of its charge has left. Carbon and sulfur
-// vary from one compound to the next, by up to a twentieth of the two isotopes before.
+// vary from one compound to the next, by up to a twentieth of the two isotopes before. The second
+// peak of small molecules, from sugars to hydrocarbons, varies by up to a fifth of the first.
 bool IsRemainder(const CInternalResults& candidate, const CInternalResults& subtracted) {
-  constexpr double kShare = 0.05;
+  constexpr double kShare = 0.05, kShareOfSecondPeak = 0.2;
+  constexpr double kSmallMolecule = 1000.0;  // Da
   const std::vector<double>& masses = subtracted.m_PatternAttributes.Get_Masses();
   const std::vector<double>& heights = subtracted.m_PatternAttributes.Get_Intensities();
   const std::vector<double>& own = candidate.m_PatternAttributes.Get_Intensities();
@@ -90,7 +92,8 @@ bool IsRemainder(const CInternalResults& candidate, const CInternalResults& subt
   double before = 0.0;
   for (int k = std::max(isotope - 2, 0); k < isotope && k < std::ssize(heights); ++k)
     before = std::max(before, heights[k]);
-  return std::ranges::max(own) < kShare * before;
+  const bool isSecondPeak = isotope == 1 && candidate.m_dMZ * candidate.m_nCharge < kSmallMolecule;
+  return std::ranges::max(own) < (isSecondPeak ? kShareOfSecondPeak : kShare) * before;
 }
 
 }  // namespace
