@@ -106,7 +106,9 @@ class CReCalibrationControl {
 
   // The window starts at the initial error (320 ppm) and shrinks by the damping factor (0.5), in up
   // to 5 iterations, down to 30 ppm for reference masses and 50 ppm for projections. A fit needs 1
-  // reference mass or 10 projections.
+  // reference mass or 10 projections. A calibrant that is missing takes the nearest peak within the
+  // window for itself, so set windows that fit the instrument in crowded spectra: some 50 ppm, down
+  // to 2, for ICR.
   void Set_InitialMassErrorPPM(double window) { m_initialWindow = window; }
   double Get_InitialMassErrorPPM() const { return m_initialWindow; }
   void Set_DampingFactor(double factor) { m_dampingFactor = factor; }
