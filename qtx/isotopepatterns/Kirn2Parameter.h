@@ -24,6 +24,10 @@ class CDeisotoping;
 // It stops after 1000 patterns unless Set_MaxNumberOfPeaks allows more: a result of just that size
 // has lost the weaker ones. The signal-to-noise threshold is 3; profiles of proteins want 6.
 //
+// Of ICR profiles it leaves out what may be side peaks of stronger ones. In crowded mixtures that
+// costs up to a fifth of the clear ions, and more where a peak has fewer than two data points. Find
+// the peaks with CFinderBase::SUM_PEAK_FINDER there, and give CKIRN2Imp their list.
+//
 // Isotopes have to be resolved. Heavy proteins whose isotopes are not give nothing here; find their
 // charge states with CFinderBase::SUM_PEAK_FINDER and gather them with CDeconvolution.
 class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFinderParameter,
