@@ -128,7 +128,7 @@ constexpr Bounds kBounds[] = {
     {CFilterBase::MEDIAN_BASELINE, {0.2, 0.3, 0, 0.2, 0.1, 0.2, 0.3}, {3, 3, 0, 3, 3, 3, 3}},
     {CFilterBase::CONVEX_HULL_BASELINE, {1, 1, 0, 1, 0.1, 1, 1}, {}},
     {CFilterBase::TANGENTIAL_BASELINE, {5, 5, 5, 5, 0.1, 5, 5}, {}},
-    {CFilterBase::HIERARCH_BASELINE, {0.2, 1.5, 1, 0.2, 0.1, 0.2, 0.2}, {3, 3, 0, 3, 0, 3, 3}},
+    {CFilterBase::HIERARCH_BASELINE, {0.2, 1.5, 1, 0.2, 0.1, 0.2, 0.2}, {3, 3, 0, 3, 3, 3, 3}},
     {CFilterBase::CONVEX_HULL_V2_BASELINE,
      {1, 1, 1, 1, 0.1, 1, 1},
      {1.6, 1.6, 1.6, 1.6, 4, 1.6, 1.6}},
@@ -137,9 +137,9 @@ constexpr Bounds kBounds[] = {
      {2.4, 2.4, 0, 2.4, 4, 2.4, 2.4}},
     {CFilterBase::LOCAL_HISTOGRAM_BASELINE,
      {0.3, 0.5, 0.5, 0.3, 0.1, 0.3, 0.3},
-     {2.7, 0, 0, 2.7, 0, 2.7, 2.7}},
+     {2.7, 0, 0, 2.7, 3, 2.7, 2.7}},
     {CFilterBase::TOP_HAT_BASELINE, {1, 1.5, 1, 1, 0.1, 1, 1}, {2.4, 0, 0, 2.4, 4, 2.4, 2.4}},
-    {CFilterBase::MEAN_BASELINE, {0.2, 0, 0, 0.5, 0.1, 0.2, 0.2}, {3, 0, 0, 3, 0, 3, 3}},
+    {CFilterBase::MEAN_BASELINE, {0.2, 0, 0, 0.5, 0.1, 0.2, 0.2}, {3, 0, 0, 3, 3, 3, 3}},
     {CFilterBase::TOP_HAT2_BASELINE, {1, 1.5, 1, 1, 0.1, 1, 1}, {2.4, 0, 0, 2.4, 4, 2.4, 2.4}},
 };
 

@@ -11,6 +11,7 @@
 
 #include "qtx/filters/internal/SpectrumAxis.h"
 #include "qtx/filters/internal/baselines/SegmentCount.h"
+#include "qtx/noise/internal/CutOffNoise.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/numerics/internal/PeakAvoidingCurve.h"
 
@@ -254,7 +255,7 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
     m_result.InvalidateResult();
     return;
   }
-  const SpectrumAxis axis(m_parameter, x, y->size());
+  SpectrumAxis axis(m_parameter, x, y->size());
   const int first = axis.First(), last = axis.Last();
   if (first >= std::ssize(*y)) {
     error = CQTXError::FILTER_INVALID_PARAMETER_VALUE;
@@ -283,6 +284,12 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
       OneCount(range));
   CFunction baseLine(CFunction::FM_LINEAR, nodes.masses, nodes.levels, error);
   CFunction noise(CFunction::FM_LINEAR, nodes.masses, nodes.roughness, error);
+  // Where the noise was cut off, the floor between the peaks is smooth.
+  if (IsCutOff(*y, std::ranges::min(*y))) {
+    std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(axis.Masses(), *y);
+    for (double& level : cutOffNoise->levels) level *= noiseFactor;
+    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noise);
+  }
 
   const double meanNoise = SubtractBaseLine(baseLine, noise, calibrator, first, range);
   m_result.Set_BaseLineFunction(std::move(baseLine));

@@ -5,12 +5,14 @@
 #include <cstddef>
 #include <iterator>
 #include <numeric>
+#include <optional>
 #include <span>
 #include <utility>
 
 #include "qtx/filters/internal/baselines/SegmentCount.h"
 #include "qtx/filters/internal/smoothing/SavitskyGolayDerivativeImp.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/noise/internal/CutOffNoise.h"
 
 namespace ZELM::QTX {
 
@@ -207,6 +209,9 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
                                  end, m_parameter);
   CFunction baseLine(CFunction::FM_LINEAR, nodes.masses, nodes.baseLine, error);
   CFunction noise(CFunction::FM_LINEAR, nodes.masses, nodes.noise, error);
+  if (const std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(*x, *y)) {
+    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noise);
+  }
   if (m_parameter.Get_SubtractBaseline()) SubtractBaseLine(baseLine, *x, begin, stop - 1, *y);
   std::vector<double> levels;
   noise(*x, levels);
