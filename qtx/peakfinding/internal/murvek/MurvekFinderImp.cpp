@@ -52,7 +52,10 @@ int CMurvekFinderImp::FindPeaks(const std::vector<double>* /*x*/, std::vector<do
   const bool hasBaseLine = Settings().Get_BaseLineParameter(baseLine);
   if (hasBaseLine) m_uncorrected = y;
   int error = m_noise.CalcNoise(Settings(), Calibrator(), y);
-  if (error == CQTXError::QTX_OK) error = ScanMaxima(y, Settings(), Calibrator(), m_noise, peaks);
+  if (error == CQTXError::QTX_OK) {
+    error =
+        ScanMaxima(y, hasBaseLine ? m_uncorrected : y, Settings(), Calibrator(), m_noise, peaks);
+  }
   if (error == CQTXError::QTX_OK && purpose == Purpose::kList &&
       !LimitNumberOfPeaks(Settings(), peaks)) {
     error = CQTXError::UNKNOWN;

@@ -80,6 +80,20 @@ TEST(MurvekFinder, PlacesAPeakWithoutACentroidAtItsTop) {
   EXPECT_NEAR(peaks[0].m_dMass, 1003.004, 5e-4);
 }
 
+TEST(MurvekFinder, PlacesASaturatedPeakInTheMiddleOfItsFlatTop) {
+  Parameter settings;
+  const CMedianBaseLineParameter baseLine;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+  settings.Set_BaseLineParameter(&baseLine);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, 2.0);
+  std::vector<double> y = Spectrum({{1012.0, 0.1, 1e4}}, 3000);
+  for (int i = 0; i < std::ssize(y); ++i) y[i] = std::min(y[i] + 0.1 * i + noise(random), 4000.0);
+  const Peaks peaks = Detect(kMurvek, settings, y);
+  ASSERT_EQ(peaks.size(), 1u);
+  EXPECT_NEAR(peaks[0].m_dMass, 1012.0, kStep);
+}
+
 TEST(MurvekFinder, TakesTheNoiseOfEachSpectrumFromItsBaseLine) {
   Parameter settings;
   const CMedianBaseLineParameter baseLine;

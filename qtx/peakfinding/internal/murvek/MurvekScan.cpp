@@ -16,9 +16,14 @@ using Settings = CMurvekPeakFinderParameter;
 // Positions count from the first point of the range, until they go into a record.
 class Scan {
  public:
-  Scan(std::span<const double> range, int first, const Settings& settings,
-       const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise)
-      : m_y(range), m_first(first), m_settings(settings), m_calibrator(calibrator), m_noise(noise) {
+  Scan(std::span<const double> range, std::span<const double> recorded, int first,
+       const Settings& settings, const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise)
+      : m_y(range),
+        m_recorded(recorded),
+        m_first(first),
+        m_settings(settings),
+        m_calibrator(calibrator),
+        m_noise(noise) {
     constexpr double kUsualDepth = 3.0;
     m_depth = SettingOr(settings, &Settings::Get_ThreshSN, kUsualDepth) *
               SettingOr(settings, &Settings::Get_MinMaxNoiseMultiplier,
@@ -80,8 +85,17 @@ class Scan {
     return {place, m_y[top], place, place, place, place};
   }
 
-  // The top of the parabola through a point and its neighbours.
+  // The top of the parabola through a point and its neighbours, or the middle of a flat top, as
+  // saturated peaks have it. The baseline may have tilted that one.
   PeakCentroid ApexAt(int top) const {
+    int first = top, last = top;
+    while (first > 0 && m_recorded[first - 1] == m_recorded[top]) --first;
+    while (last + 1 < Size() && m_recorded[last + 1] == m_recorded[top]) ++last;
+    if (last - first > 1) {
+      PeakCentroid middle = PointAt((first + last) / 2);
+      middle.position = 0.5 * (first + last);
+      return middle;
+    }
     PeakCentroid apex = PointAt(top);
     if (top == 0 || top == Size() - 1) return apex;
     const double left = m_y[top - 1], right = m_y[top + 1];
@@ -141,7 +155,7 @@ class Scan {
     return CQTXError::QTX_OK;
   }
 
-  std::span<const double> m_y;
+  std::span<const double> m_y, m_recorded;  // without and with the baseline
   int m_first;
   const Settings& m_settings;
   const CCalibrator* m_calibrator;
@@ -154,13 +168,16 @@ class Scan {
 
 }  // namespace
 
-int ScanMaxima(const std::vector<double>& intensities, const Settings& settings,
-               const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise,
-               CPeakFinderResult& peaks) {
+int ScanMaxima(const std::vector<double>& intensities, const std::vector<double>& recorded,
+               const Settings& settings, const CCalibrator* calibrator,
+               const CBaseLineNoiseHandling& noise, CPeakFinderResult& peaks) {
   const auto [first, last] = SearchRange(settings, calibrator, intensities.size());
   if (first >= last) return CQTXError::QTX_OK;
-  const auto range = std::span(intensities).subspan(first, last - first + 1);
-  return Scan(range, first, settings, calibrator, noise).Run(peaks);
+  const auto rangeOf = [&](const std::vector<double>& y) {
+    return std::span(y).subspan(first, last - first + 1);
+  };
+  return Scan(rangeOf(intensities), rangeOf(recorded), first, settings, calibrator, noise)
+      .Run(peaks);
 }
 
 }  // namespace ZELM::QTX::internal
