@@ -9,6 +9,7 @@
 #include "qtx/filters/SmoothingParameter.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/internal/OneCount.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 
 namespace ZELM::QTX {
@@ -79,8 +80,9 @@ bool CPeakFinder::Differentiate(int width, const Settings& settings) {
   return true;
 }
 
-// From the third derivative, in which peaks play the least part.
+// From the third derivative, in which peaks play the least part. The histogram wants counts.
 void CPeakFinder::CalcHistogramNoise(const Settings& settings) {
+  const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
   CHalvornHistBaseLineParameter histogram;
   histogram.Set_CurrentDerivative(2);
   histogram.Set_Derivative(3);
@@ -88,9 +90,11 @@ void CPeakFinder::CalcHistogramNoise(const Settings& settings) {
   int error;
   CFilterBase filter(CFilterBase::HALVORN_HIST_BASELINE, histogram, error);
   CBaseLineResult result;
-  filter.Filter(&m_x, &m_curvature, error);
+  std::vector<double> counts = m_curvature;
+  for (double& value : counts) value /= oneCount;
+  filter.Filter(&m_x, &counts, error);
   if (error == CQTXError::QTX_OK) filter.GetResult(result, error);
-  m_histogramNoise = std::max({SettingOr(result, &CBaseLineResult::Get_Noise, 1.0),
+  m_histogramNoise = std::max({SettingOr(result, &CBaseLineResult::Get_Noise, 1.0) * oneCount,
                                SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),
                                SettingOr(settings, &Settings::Get_HalvornElectronicNoise, 0.0)});
 }

@@ -40,12 +40,16 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
   Parameter settings;
   settings.Set_ThreshSN(5.0);
   CFinderBase finder = MakeFinder(kStandard, settings);
-  int error;
-  finder.Detect(&x, &y, error);
-  const Peaks peaks = PeaksOf(finder);
-  ASSERT_EQ(peaks.size(), 2u);
-  EXPECT_NEAR(peaks[0].m_dMass, 1010.0, 0.01);
-  EXPECT_NEAR(peaks[1].m_dMass, 1020.0, 0.01);
+  for (const double unit : {1.0, 1e-4}) {
+    std::vector<double> scaled = y;
+    for (double& intensity : scaled) intensity *= unit;
+    int error;
+    finder.Detect(&x, &scaled, error);
+    const Peaks peaks = PeaksOf(finder);
+    ASSERT_EQ(peaks.size(), 2u) << unit;
+    EXPECT_NEAR(peaks[0].m_dMass, 1010.0, 0.01);
+    EXPECT_NEAR(peaks[1].m_dMass, 1020.0, 0.01);
+  }
 }
 
 TEST(StandardFinder, MeasuresAndRefitsPeaksAboveABaselineInAnyUnit) {
