@@ -78,9 +78,8 @@ double ValueAtBend(const SortedValues& sorted) {
 
 double NoiseLevel(const SortedValues& sorted, bool logScaling, double minimalNoise) {
   const double value = ValueAtBend(sorted);
-  if (value <= minimalNoise) return minimalNoise;
   const double level = logScaling ? std::exp(value) : value;
-  return std::isfinite(level) ? level : minimalNoise;
+  return std::isfinite(level) ? std::max(level, minimalNoise) : minimalNoise;
 }
 
 }  // namespace

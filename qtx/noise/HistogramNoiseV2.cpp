@@ -100,12 +100,11 @@ Segment Analyse(SortedValues sorted, const Options& options) {
   if (!band) return {std::move(sorted), 0.0, 1.0, minimum, true};
 
   const double size = static_cast<double>(sorted.size());
-  const bool isFailed = band->centre + 1 == sorted.size() || minimum > band->top;
-  const bool isMinimal = !options.logScaling && minimum >= band->top;
-  const double level = isMinimal ? minimum : ToLevel(band->top, options);
+  const double level = ToLevel(band->top, options);
+  const bool isFailed = band->centre + 1 == sorted.size() || minimum > level;
   const bool isNumber = std::isfinite(level);
   return {std::move(sorted), static_cast<double>(band->first + 1) / size,
-          static_cast<double>(band->last + 1) / size, isNumber ? level : minimum,
+          static_cast<double>(band->last + 1) / size, isNumber ? std::max(level, minimum) : minimum,
           isFailed || !isNumber};
 }
 

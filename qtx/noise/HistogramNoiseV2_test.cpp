@@ -82,6 +82,15 @@ TEST(HistogramNoiseV2, LooksAtWhatStandsAboveTheBaseline) {
   EXPECT_NEAR(LevelsOf(spectrum, {}).Average(), intensities.Average() + 1000, 1e-6);
 }
 
+TEST(HistogramNoiseV2, FromLogarithmsHoldsInAnyUnit) {
+  constexpr double kUnit = 1e-4;
+  NoisySpectrum spectrum(20000, 10, 500);
+  const double noise = LevelsOf(spectrum, {.logScaling = true, .minimalNoise = 1.0}).Average();
+  for (double& y : spectrum.y) y *= kUnit;
+  EXPECT_NEAR(LevelsOf(spectrum, {.logScaling = true, .minimalNoise = kUnit}).Average() / kUnit,
+              noise, 1e-6 * noise);
+}
+
 TEST(HistogramNoiseV2, LimitsTheDynamicToThatOfTheResidual) {
   // The same noise everywhere, on a baseline whose smooth hump the levels follow.
   NoisySpectrum spectrum(20000, 10, 0);

@@ -81,8 +81,15 @@ TEST(HistogramNoise, HasALevelForEqualAndMissingIntensities) {
   EXPECT_EQ(NoiseOf(Values(400, 0.0)).average, 0.5);
   EXPECT_EQ(NoiseOf(Values(400, 0.0), 20, 0.5, true).average, 0.5);
   EXPECT_EQ(NoiseOf(Values(400, std::nan(""))).average, 0.5);
-  // The logarithm is compared with the minimal noise itself.
-  EXPECT_EQ(NoiseOf(equal, 20, 2.0, true).average, 2);
+}
+
+TEST(HistogramNoise, FromLogarithmsHoldsInAnyUnit) {
+  for (const double unit : {1.0, 0.01}) {
+    Values equal(400);
+    for (std::size_t i = 0; i < equal.size(); i += 2) equal[i] = 7.0 * unit;
+    EXPECT_NEAR(NoiseOf(equal, 20, 2.0 * unit, true).average / unit, 7.0, 1e-12);
+    EXPECT_NEAR(NoiseOf(equal, 20, 8.0 * unit, true).average / unit, 8.0, 1e-12);
+  }
 }
 
 TEST(HistogramNoise, RefusesVectorsOfDifferentLengths) {
