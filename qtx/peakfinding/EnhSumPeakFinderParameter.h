@@ -17,7 +17,7 @@ namespace ZELM::QTX {
 //
 // A neighbour within two peak widths takes height from the first peak unless it lies at the peak
 // distance, and may come out in two parts; an artifact level suppresses what is too low beside the
-// tail of the first.
+// tail of the first. A saturated peak, which is no Gaussian, comes out in several parts.
 //
 // Noise and baseline have to be set through this class; those of the base class are not read.
 class CEnhSumPeakFinderParameter

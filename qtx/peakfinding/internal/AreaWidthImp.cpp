@@ -241,12 +241,14 @@ double CAreaWidthImp::FindWidth(const Spectrum& spectrum, const tagPeakFinderRes
 
 CAreaWidthImp::Crossing CAreaWidthImp::FindCrossing(const Flank& flank, Index i, Index farSide,
                                                     double apex, double half) const {
+  // A flank that has hardly fallen does not tell where it would go on.
+  constexpr double kHighestPoint = 0.95;
   const double height = flank.heights[i];
   const double point = static_cast<double>(i);
   Crossing crossing{point, height == half};
   if (height < half) {
     crossing = Interpolate(flank, i, farSide, half);
-  } else if (half < height && height < 2.0 * half) {
+  } else if (half < height && height < kHighestPoint * 2.0 * half) {
     // On the Gaussian through this point and the top.
     const double stretch = std::sqrt(std::log(0.5) / std::log(height / (2.0 * half)));
     crossing = {apex + (point - apex) * stretch, true};

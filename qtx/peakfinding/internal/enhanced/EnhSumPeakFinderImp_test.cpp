@@ -156,5 +156,24 @@ TEST(EnhSumPeakFinder, ModelsTheSumsOfASampledGaussian) {
   for (const auto& [constant, direct] : constants) EXPECT_NEAR(constant, direct, 1e-8);
 }
 
+TEST(EnhSumPeakFinder, GivesNoPartOfASaturatedPeakAWidthBeyondThePeak) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise(100.0, 5.0);
+  constexpr double kSigma = 0.064;
+  std::vector<Gaussian> truth;
+  for (int i = 0; i < 8; ++i) truth.push_back({1002.5 + 4.753 * i, kSigma, 5000.0});
+  std::vector<double> y = Spectrum(truth, 4000);
+  for (double& intensity : y) intensity = std::min(intensity + noise(random), 3600.0);
+  Parameter settings;
+  const CMedianBaseLineParameter baseLine;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+  settings.Set_BaseLineParameter(&baseLine);
+  settings.Set_ThreshSN(3.0);
+  settings.Set_PeakWidth(kSigma * internal::kWidthOfSigma);
+  const Peaks peaks = Detect(kEnhanced, settings, y);
+  EXPECT_GE(peaks.size(), truth.size());
+  for (const auto& peak : peaks) EXPECT_LT(peak.m_dWidth, 5.0 * kSigma);
+}
+
 }  // namespace
 }  // namespace ZELM::QTX
