@@ -148,7 +148,7 @@ void UseCommonBand(std::vector<Segment>& segments, const Options& options) {
   for (Segment& segment : segments) {
     const double value = TangentAtEnd(segment.sorted, start, end);
     const double level = ToLevel(value, options);
-    segment.isFailed = options.minimalNoise > value || !std::isfinite(level);
+    segment.isFailed = options.minimalNoise > level || !std::isfinite(level);
     if (!segment.isFailed) segment.level = level;
   }
 }

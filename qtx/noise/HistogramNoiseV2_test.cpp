@@ -84,11 +84,16 @@ TEST(HistogramNoiseV2, LooksAtWhatStandsAboveTheBaseline) {
 
 TEST(HistogramNoiseV2, FromLogarithmsHoldsInAnyUnit) {
   constexpr double kUnit = 1e-4;
-  NoisySpectrum spectrum(20000, 10, 500);
-  const double noise = LevelsOf(spectrum, {.logScaling = true, .minimalNoise = 1.0}).Average();
-  for (double& y : spectrum.y) y *= kUnit;
-  EXPECT_NEAR(LevelsOf(spectrum, {.logScaling = true, .minimalNoise = kUnit}).Average() / kUnit,
-              noise, 1e-6 * noise);
+  const NoisySpectrum spectrum(20000, 10, 500);
+  NoisySpectrum scaled = spectrum;
+  for (double& y : scaled.y) y *= kUnit;
+  for (const auto mode : {CHistogramNoiseParameter::kDefaultHistogramNoiseMode,
+                          CHistogramNoiseParameter::QUANTILE_MODE}) {
+    Options options{.logScaling = true, .minimalNoise = 1.0, .mode = mode};
+    const double noise = LevelsOf(spectrum, options).Average();
+    options.minimalNoise = kUnit;
+    EXPECT_NEAR(LevelsOf(scaled, options).Average() / kUnit, noise, 1e-6 * noise) << mode;
+  }
 }
 
 TEST(HistogramNoiseV2, LimitsTheDynamicToThatOfTheResidual) {
