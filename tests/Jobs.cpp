@@ -14,6 +14,7 @@
 #include "qtx/compounds/CompoundDetection.h"
 #include "qtx/datainput/DataInput.h"
 #include "qtx/filters/BaseLineParameter.h"
+#include "qtx/filters/FilterBase.h"
 #include "qtx/isotopepatterns/IsotopePatternsContainer.h"
 #include "qtx/isotopepatterns/Kirn2Parameter.h"
 #include "qtx/isotopes/FormulaScoring.h"
@@ -27,6 +28,8 @@
 #include "qtx/recalibration/ReCalibrationControl.h"
 #include "qtx/spectraseq/ICalibSSA.h"
 #include "qtx/spectraseq/SequenceFilter.h"
+#include "qtx/spectraseq/SpectraSeqFilterParameter.h"
+#include "qtx/spectraseq/SpectraSeqFilterResult.h"
 #include "qtx/spectraseq/YXNetCDFSSA.h"
 
 namespace ZELM::QTX::internal {
@@ -94,6 +97,19 @@ class SurveyScans : public CYXNetCDFSSA, public IMSMSInfoSeqAccess {
     return CQTXError::QTX_OK;
   }
 };
+
+CCompoundDetectionResult DetectCompounds(CCompoundDetectionParameter& settings,
+                                         const boost::shared_ptr<ISpectraSeqAccess>& profiles,
+                                         const boost::shared_ptr<ISpectraSeqAccess>& lines) {
+  settings.Set_MaxNumOfCharges(4);
+  settings.Set_ChromPeakFinderParameter(CChromPeakFinder::CHROM_FINDER_V2, {});
+  CCompoundDetection detection(CCompoundDetection::COMPOUND_DETECTION_V1);
+  detection.SetParameter(settings);
+  CQTXError::ERRORCODES status;
+  detection.Detect(status, profiles, lines, nullptr, nullptr);
+  Check(status);
+  return detection.GetResult();
+}
 
 CClassificationMethodParameterGA SmallGeneticSearch() {
   CClassificationMethodParameterGA settings;
@@ -226,14 +242,70 @@ boost::shared_ptr<ISpectraSeqAccess> LockToMasses(const ISpectraSeqAccess& run,
 CCompoundDetectionResult FindCompounds(const boost::shared_ptr<ISpectraSeqAccess>& run) {
   CCompoundDetectionParameter settings;
   settings.Set_MassAccuracy(10.0, true);
-  settings.Set_MaxNumOfCharges(4);
-  settings.Set_ChromPeakFinderParameter(CChromPeakFinder::CHROM_FINDER_V2, {});
-  CCompoundDetection detection(CCompoundDetection::COMPOUND_DETECTION_V1);
-  detection.SetParameter(settings);
-  CQTXError::ERRORCODES status;
-  detection.Detect(status, nullptr, run, nullptr, nullptr);
+  return DetectCompounds(settings, nullptr, run);
+}
+
+CCompoundDetectionResult FindCompoundsOfProfiles(const boost::shared_ptr<ISpectraSeqAccess>& run,
+                                                 double resolution) {
+  constexpr int kLeastPoints = 3;
+  CSumPeakFinderParameter finder;
+  finder.Set_Resolution(resolution, kLeastPoints);
+  CCompoundDetectionParameter settings;
+  settings.Set_MassAccuracy(0.5e6 / resolution, true);
+  settings.Set_PeakFinderParameter(CFinderBase::SUM_PEAK_FINDER, finder);
+  return DetectCompounds(settings, run, nullptr);
+}
+
+Profile SumOfProfiles(const ISpectraSeqAccess& run, double resolution) {
+  Profile sum{{}, {}, {}, resolution};
+  ISpectraSeqAccess::E_TypeOfSpectrum type;
+  Check(run.Load_Spectrum(0, sum.masses, sum.intensities, sum.calibrator, type));
+  CSpectraSeqOpParameter settings;
+  settings.Set_SpectrumMode(CSpectraSeqOpParameter::INTERPOLATED_ON_GRID);
+  settings.Set_AlgorithmMode(CSpectraSeqOpParameter::SUM);
+  settings.Set_Calibrator(sum.calibrator);
+  int status;
+  CFilterBase filter(CFilterBase::SPECTRA_SEQ_OP, settings, status);
   Check(status);
-  return detection.GetResult();
+  unsigned int count;
+  Check(run.Get_NrSpectra(count));
+  for (unsigned int i = 0; i < count; ++i) {
+    Check(run.Load_Spectrum(i, sum.masses, sum.intensities));
+    filter.Filter(&sum.masses, &sum.intensities, status);
+    Check(status);
+  }
+  CSpectraSeqFilterResult result;
+  filter.GetResult(result, status);
+  Check(status);
+  result.Get_XValues(sum.masses);
+  result.Get_YValues(sum.intensities);
+  result.Get_Calibrator(sum.calibrator);
+  return sum;
+}
+
+CPrecursorSelection<double>::Precursors ChoosePrecursors(const CPeakFinderResult& lines,
+                                                         unsigned int count) {
+  using Selection = CPrecursorSelection<double>;
+  CPrecSelConfigParam<double> settings;
+  settings.SetPrecursorIonCount(count);
+  settings.SetMassSorting(true);
+  settings.SetUseStrictGroupLength(true);
+  settings.SetGroupLength(7);
+  settings.SetAlwaysCalculateCharge(true);
+
+  std::vector<double> masses, intensities;
+  Check(lines.Get_XValues(masses));
+  Check(lines.Get_Intensities(intensities));
+  CPrecSelLineSpectrum<double> spectrum(masses.size());
+  std::ranges::copy(masses, spectrum.m_ptMass);
+  std::ranges::copy(intensities, spectrum.m_ptIntensity);
+  spectrum.SetUsedSize(masses.size());
+
+  Selection selection(1, 2000, 1.0, 500, masses.size(), Selection::OSTREL_V1, 50);
+  Selection::Precursors heldBack, precursors;
+  CPrecSelAdditionalResults<double> additional;
+  Check(selection.GetPrecursors(spectrum, settings, 0, heldBack, precursors, additional));
+  return precursors;
 }
 
 std::size_t FindOddSpot(const HostRun& spots) {

@@ -8,6 +8,7 @@
 #include "qtx/compounds/CompoundDetectionResult.h"
 #include "qtx/kirn/KirnResult.h"
 #include "qtx/peakfinding/FinderBase.h"
+#include "qtx/precursorselection/PrecursorSelection.h"
 #include "qtx/spectraseq/ISpectraSeqAccess.h"
 #include "tests/Measurements.h"
 
@@ -40,6 +41,13 @@ boost::shared_ptr<ISpectraSeqAccess> OpenRun(const RunFiles& files);
 boost::shared_ptr<ISpectraSeqAccess> LockToMasses(const ISpectraSeqAccess& run,
                                                   const std::vector<double>& lockMasses);
 CCompoundDetectionResult FindCompounds(const boost::shared_ptr<ISpectraSeqAccess>& run);
+CCompoundDetectionResult FindCompoundsOfProfiles(const boost::shared_ptr<ISpectraSeqAccess>& run,
+                                                 double resolution);
+// The sum of a run of profile spectra that have one calibrator.
+Profile SumOfProfiles(const ISpectraSeqAccess& run, double resolution);
+// The ions that an ion trap fragments first, by ascending mass.
+CPrecursorSelection<double>::Precursors ChoosePrecursors(const CPeakFinderResult& lines,
+                                                         unsigned int count);
 
 // The index of the spot whose peaks are the least like those of the others.
 std::size_t FindOddSpot(const HostRun& spots);

@@ -5,6 +5,7 @@
 #include <random>
 #include <sstream>
 
+#include "qtx/calibration/HalvornCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/testing/AndiFile.h"
 #include "qtx/testing/IsotopePatterns.h"
@@ -88,6 +89,41 @@ RunFiles WriteDriftingRun(const ScratchFolder& folder) {
   const RunFiles files{folder.Path("run.cdf"), folder.Write("calibrators.txt", calibrators.str())};
   WriteAndiFile(files.andi.c_str(), run, {.typeOfMasses = ncDouble});
   return files;
+}
+
+boost::shared_ptr<ISpectraSeqAccess> MeasureInIonTrap(bool keepsZeros, double unitsPerIon) {
+  CHalvornCalibrationConstants constants;
+  constants.m_dMassAtZero = 400.0;
+  constants.m_dMassPerRaw = 1.0;
+  constants.m_dPointsPerRaw = 20.0;
+  const CCalibrator calibrator(constants);
+  std::vector<double> axis;
+  calibrator.IndexToMass(0, 6000, axis);
+
+  SimulatedRun simulation{.peptides = {},
+                          .spectra = 60,
+                          .lowestMass = axis.front(),
+                          .highestMass = axis.back(),
+                          .noise = 1.0};
+  const double height = ElutionProfile{0.0, simulation.peakSigma, kTrappedIons}.At(0.0);
+  for (const auto& [mz, charge, time] : kTrapped) {
+    const double mass = (mz - kSimulatedProtonMass) * charge;
+    simulation.peptides.push_back({mass, time, height, {charge}});
+  }
+  std::mt19937 random;
+  const auto run = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::PROFILE_SPECTRUM);
+  simulation.ForEachSpectrum([&](double time, const LineList& lines) {
+    std::vector<double> expected(axis.size()), masses, intensities;
+    AddProfile(lines, 1.0, kTrapResolution, axis, expected);
+    for (std::size_t i = 0; i < axis.size(); ++i) {
+      const int ions = expected[i] > 0.0 ? std::poisson_distribution(expected[i])(random) : 0;
+      if (ions == 0 && !keepsZeros) continue;
+      masses.push_back(axis[i]);
+      intensities.push_back(ions * unitsPerIon);
+    }
+    run->Add_Spectrum(time, masses, intensities, calibrator);
+  });
+  return run;
 }
 
 LabelledSpectra MeasureThreeClasses() {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <boost/shared_ptr.hpp>
 #include <string>
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/spectraseq/ISpectraSeqAccess.h"
 #include "qtx/testing/Runs.h"
 #include "qtx/testing/ScratchFolder.h"
 
@@ -50,6 +52,20 @@ struct RunFiles {
   std::string calibrators;
 };
 RunFiles WriteDriftingRun(const ScratchFolder& folder);
+
+// An LC-MS run of kTrapped, as an ion trap counts it, in profile spectra. In the sum of the run the
+// highest point of each isotope pattern has kTrappedIons. An export may leave out the points that
+// are zero, and give each ion any number of units.
+struct TrappedIon {
+  double mz;  // monoisotopic
+  int charge;
+  double time;
+};
+constexpr TrappedIon kTrapped[] = {
+    {433.2298, 1, 15.0}, {523.7745, 2, 31.0}, {580.3000, 1, 30.0}, {648.8460, 2, 45.0}};
+constexpr double kTrappedIons = 15000.0;
+constexpr double kTrapResolution = 2200.0;
+boost::shared_ptr<ISpectraSeqAccess> MeasureInIonTrap(bool keepsZeros, double unitsPerIon);
 
 // The spots of three strains, which differ in the heights of two of their peaks. The unknown ones
 // were measured on another day, half a dalton off.

@@ -77,6 +77,42 @@ TEST(Roads, LockMassesGiveTheCompoundsOfADriftingRunTheirMasses) {
   }
 }
 
+TEST(Roads, AnIonTrapRunGivesItsIonsInAnyUnitAndWithoutItsZeros) {
+  constexpr unsigned int kCount = std::size(kTrapped);
+  for (const auto& [keepsZeros, unitsPerIon] :
+       {std::pair(true, 1.0), {true, 100.0}, {false, 1.0}, {false, 100.0}}) {
+    SCOPED_TRACE(testing::Message() << "zeros " << keepsZeros << ", units " << unitsPerIon);
+    const auto run = MeasureInIonTrap(keepsZeros, unitsPerIon);
+    const Profile sum = SumOfProfiles(*run, kTrapResolution);
+    const auto precursors = ChoosePrecursors(FindPeaks(CFinderBase::SUM_PEAK_FINDER, sum), kCount);
+    CKirnResult patterns = FindPatterns(CFinderBase::KIRN_FINDER, sum);
+    patterns.PartialSortResize(CBaseFinderParameter::SORT_INTENSITY_DESC, kCount);
+    patterns.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    std::list<CCompound> compounds = FindCompoundsOfProfiles(run, kTrapResolution).Get_Compounds();
+    compounds.sort([](const auto& a, const auto& b) { return a.Get_Mass() < b.Get_Mass(); });
+    ASSERT_EQ(precursors.size(), kCount);
+    ASSERT_EQ(patterns.Size(), kCount);
+    ASSERT_EQ(compounds.size(), kCount);
+
+    const double intensity = kTrappedIons * unitsPerIon;
+    const auto isIntensity = DoubleNear(intensity, 0.03 * intensity);
+    for (unsigned int i = 0; i < kCount; ++i, compounds.pop_front()) {
+      const auto isMZ = WithinPPM(kTrapped[i].mz, 50.0);
+      EXPECT_THAT(precursors[i].m_tLowestMass, isMZ);
+      EXPECT_EQ(precursors[i].m_nCharge, kTrapped[i].charge);
+      EXPECT_THAT(patterns.Get_XValue(i), isMZ);
+      EXPECT_EQ(patterns.GetResultRef()[i].Charge, kTrapped[i].charge);
+      EXPECT_THAT(patterns.Get_Intensity(i), isIntensity);
+      const CCompoundChargeState& ion = compounds.front().Get_CompoundChargeStates().front();
+      EXPECT_THAT(ion.Get_MonoIsotopicMass(), isMZ);
+      EXPECT_EQ(ion.Get_Charge(), kTrapped[i].charge);
+      EXPECT_THAT(ion.Get_Time(), DoubleNear(kTrapped[i].time, 0.5));
+      EXPECT_THAT(ion.Get_MaxCompoundIsotopes().Get_ChromPeakFinderResult().Get_Area(),
+                  isIntensity);
+    }
+  }
+}
+
 TEST(Roads, AStoredModelKnowsTheStrainsOfAnotherDay) {
   const ScratchFolder folder;  // for the diagnostic files of the training
   LabelledSpectra spectra = MeasureThreeClasses();
