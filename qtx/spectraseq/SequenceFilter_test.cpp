@@ -250,6 +250,16 @@ TEST(OperatorCalibration, BringsEverySpectrumToTheCalibrants) {
   }
 }
 
+TEST(OperatorCalibration, RefusesASumFarLongerThanItsSpectra) {
+  HostRun run = MiscalibratedRun();
+  run.spectra[2].x.push_back(1e8);
+  run.spectra[2].y.push_back(1);
+  CSequenceFilter filter(CSequenceFilter::OPERATOR_CALIBRATION);
+  CQTXError::ERRORCODES error;
+  filter.Filter(&run, nullptr, error, nullptr, nullptr);
+  EXPECT_EQ(error, CQTXError::SEQUENCEFILTER_ALGORITHMFAILURE);
+}
+
 TEST(OperatorCalibration, PassesOnWhatItCannotCalibrate) {
   HostRun run = MiscalibratedRun(), written(run.type);
   run.spectra[0].calibrator = CCalibrator();
