@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <limits>
 #include <random>
 #include <tuple>
@@ -20,7 +21,9 @@ namespace ZELM::QTX {
 namespace {
 
 using namespace peak_search;
+using ::testing::DoubleNear;
 using ::testing::IsEmpty;
+using ::testing::Pointwise;
 
 constexpr double kSigma = 0.06;
 
@@ -38,6 +41,7 @@ struct Finder {
   int missed, invented;  // at most, of the peaks in noise
   // Without noise. There the baselines of the correlation finder cut into a peak.
   double massError = kStep, heightError = 10.0;
+  bool readsLimits = true;
 };
 
 class EveryFinder : public ::testing::TestWithParam<Finder> {
@@ -57,7 +61,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryFinder,
                                                   MakeSettings<CMurvekPeakFinderParameter>, 0, 0},
                                            Finder{"Correlation", CFinderBase::CORR_ENH_PEAK_FINDER,
                                                   MakeSettings<CCorrEnhPeakFinderParameter>, 1, 0,
-                                                  kSigma, 200.0}),
+                                                  kSigma, 200.0, false}),
                          [](const auto& info) { return info.param.name; });
 
 TEST_P(EveryFinder, FindsPeaksInNoise) {
@@ -84,6 +88,46 @@ TEST_P(EveryFinder, FindsAPeakOnceWhereverItLies) {
     ASSERT_EQ(peaks.size(), 1u) << mass;
     EXPECT_NEAR(peaks[0].m_dMass, mass, GetParam().massError);
     EXPECT_NEAR(peaks[0].m_dIntensity, 500.0, GetParam().heightError);
+  }
+}
+
+TEST_P(EveryFinder, LimitsLeaveThePeaksThatPassThem) {
+  const std::vector<double> y = Spectrum({{1001.5, kSigma, 100.0},
+                                          {1003.0, kSigma, 900.0},
+                                          {1004.5, kSigma, 300.0},
+                                          {1006.0, kSigma, 700.0},
+                                          {1007.5, kSigma, 500.0}});
+  const auto keep = [](CBaseFinderParameter& settings, unsigned int count,
+                       CBaseFinderParameter::ENUM_SORTCRITERIA order) {
+    settings.Set_MaxNumberOfPeaks(count);
+    settings.Set_MaxNumberOfPeaksCriteria(order);
+  };
+  using S = CBaseFinderParameter;
+  const struct {
+    const char* name;
+    std::function<void(S&)> set;
+    std::vector<double> masses;
+  } limits[] = {
+      {"none", [](S&) {}, {1001.5, 1003.0, 1004.5, 1006.0, 1007.5}},
+      {"least", [](S& s) { s.Set_MinimumIntensity(400.0); }, {1003.0, 1006.0, 1007.5}},
+      {"highest", [](S& s) { s.Set_MaximumIntensity(600.0); }, {1001.5, 1004.5, 1007.5}},
+      {"relative", [](S& s) { s.Set_RelativeThresholdBasePeak(60.0); }, {1003.0, 1006.0}},
+      {"ratio", [](S& s) { s.Set_ThreshSN(200.0); }, {1003.0, 1006.0}},
+      {"start", [](S& s) { s.Set_StartMass(1003.7); }, {1004.5, 1006.0, 1007.5}},
+      {"end", [](S& s) { s.Set_EndMass(1005.3); }, {1001.5, 1003.0, 1004.5}},
+      {"three highest",
+       [&](S& s) { keep(s, 3, S::SORT_INTENSITY_DESC); },
+       {1003.0, 1006.0, 1007.5}},
+      {"two lightest", [&](S& s) { keep(s, 2, S::SORT_MASS_ASC); }, {1001.5, 1003.0}},
+  };
+  for (const auto& [name, set, masses] : limits) {
+    const auto settings = GetParam().settings();
+    set(*settings);
+    std::vector<double> found;
+    for (const auto& peak : Detect(GetParam().id, *settings, y)) found.push_back(peak.m_dMass);
+    EXPECT_THAT(found, Pointwise(DoubleNear(GetParam().massError),
+                                 GetParam().readsLimits ? masses : limits[0].masses))
+        << name;
   }
 }
 
@@ -163,6 +207,71 @@ TEST_P(EveryFinder, RefusesForeignClasses) {
   CBaseLineResult other;
   finder.GetResult(other, error);
   EXPECT_NE(error, CQTXError::QTX_OK);
+}
+
+// A finder with a baseline against the filter, its noise, and the finder without one.
+template <class Parameter>
+void ExpectPeaksAsAfterTheFilter(CFinderBase::STRATEGY_ID id, CFilterBase::E_FilterMode mode,
+                                 const CBaseLineParameter& baseLine) {
+  std::vector<double> y(5000);
+  std::mt19937 random(5);
+  std::normal_distribution<double> noise(0.0, 5.0);
+  for (std::size_t i = 0; i < y.size(); ++i) y[i] = 300.0 - 0.01 * i + noise(random);
+  for (int i = 1; i < 10; ++i)
+    Gaussian{kFirstMass + 4.7 * i, kSigma, 500.0}.AddTo(y, kFirstMass, kStep);
+
+  Parameter settings;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+  settings.Set_PeakWidth(kSigma * internal::kWidthOfSigma);
+  settings.Set_ThreshSN(5.0);
+  Parameter afterFilter = settings;
+  settings.Set_BaseLineParameter(&baseLine);
+  const Peaks found = Detect(id, settings, y);
+
+  CBaseLineParameter* withCalibrator;
+  ASSERT_TRUE(settings.Get_BaseLineParameter(withCalibrator));
+  int error;
+  CFilterBase filter(mode, *withCalibrator, error);
+  filter.Filter(nullptr, &y, error);
+  CBaseLineResult result;
+  filter.GetResult(result, error);
+  ASSERT_EQ(error, CQTXError::QTX_OK);
+  CFunction noiseOfMass;
+  double level = 0.0;
+  if (result.Get_NoiseFunction(noiseOfMass)) {
+    afterFilter.Set_Noise(noiseOfMass);
+  } else if (result.Get_Noise(level)) {
+    afterFilter.Set_Noise(level);
+  }
+  const Peaks expected = Detect(id, afterFilter, y);
+
+  const auto values = [](const auto& peak) {
+    return std::tuple(peak.m_dMass, peak.m_dIntensity, peak.m_dSNRatio);
+  };
+  EXPECT_GE(found.size(), 9u) << id << " " << mode;
+  EXPECT_TRUE(std::ranges::equal(found, expected, {}, values, values)) << id << " " << mode;
+}
+
+TEST(PeakFinders, TakeABaselineOffAsItsFilterDoes) {
+  const CConvexHullV2BaseLineParameter secondHull;
+  const auto expect = [](CFilterBase::E_FilterMode mode, const CBaseLineParameter& baseLine) {
+    ExpectPeaksAsAfterTheFilter<CSumPeakFinderParameter>(CFinderBase::SUM_PEAK_FINDER, mode,
+                                                         baseLine);
+    ExpectPeaksAsAfterTheFilter<CMurvekPeakFinderParameter>(CFinderBase::MURVEK_FINDER, mode,
+                                                            baseLine);
+  };
+  expect(CFilterBase::SLIDING_BASELINE, CSlidingBaseLineParameter());
+  expect(CFilterBase::CONVEX_HULL_BASELINE, CConvexHullBaseLineParameter());
+  expect(CFilterBase::CONVEX_HULL_V2_BASELINE, secondHull);
+  expect(CFilterBase::CONVEX_HULL_V3_BASELINE, CConvexHullV3BaseLineParameter());
+
+  ExpectPeaksAsAfterTheFilter<CMurvekPeakFinderParameter>(CFinderBase::MURVEK_FINDER,
+                                                          CFilterBase::HALVORN_HIST_BASELINE,
+                                                          CHalvornHistBaseLineParameter());
+  ExpectPeaksAsAfterTheFilter<CStandardFinderParameter>(
+      CFinderBase::STANDARD_FINDER, CFilterBase::CONVEX_HULL_V2_BASELINE, secondHull);
+  ExpectPeaksAsAfterTheFilter<CEnhSumPeakFinderParameter>(
+      CFinderBase::ENH_SUM_PEAK_FINDER, CFilterBase::CONVEX_HULL_V2_BASELINE, secondHull);
 }
 
 TEST(CorrEnhPeakFinder, PlacesAPeakInNoiseWithinAFifthOfAPoint) {
