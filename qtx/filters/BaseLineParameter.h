@@ -230,7 +230,7 @@ class CHierarchBaseLineParameter
   } m_own;
 };
 
-// The lower convex hull of the spectrum, first generation.
+// The lower convex hull of the spectrum, first generation. It delivers no noise.
 class CConvexHullBaseLineParameter
     : public internal::ParameterKind<CConvexHullBaseLineParameter, CBaseLineParameter,
                                      CParameter::CONVEX_HULL_BASELINE_PARAMETER> {

@@ -10,9 +10,9 @@ namespace ZELM::QTX {
 // intensities as they are. It smooths over the summation width, else over 0.7 peak widths, else
 // over a width that it measures.
 //
-// Only with a calibrator does it subtract a baseline and use a given noise, or that of the
-// baseline. Otherwise it estimates the noise itself. Its peaks come in descending order of mass,
-// and have no indices but those of their limits.
+// Only with a calibrator does it subtract a baseline and use a given noise, or that of the baseline
+// if it follows the mass. Otherwise it estimates the noise itself. Its peaks come in descending
+// order of mass, and have no indices but those of their limits.
 class CStandardFinderParameter
     : public internal::ParameterKind<CStandardFinderParameter, CBaseFinderParameter,
                                      CParameter::STANDARD_FINDER_PARAMETER> {
