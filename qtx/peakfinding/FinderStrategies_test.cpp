@@ -16,6 +16,7 @@
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 #include "qtx/testing/PeakSearch.h"
+#include "qtx/testing/ScratchFolder.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -253,6 +254,7 @@ void ExpectPeaksAsAfterTheFilter(CFinderBase::STRATEGY_ID id, CFilterBase::E_Fil
 }
 
 TEST(PeakFinders, TakeABaselineOffAsItsFilterDoes) {
+  const internal::ScratchFolder folder;  // the third hull writes its nodes
   const CConvexHullV2BaseLineParameter secondHull;
   const auto expect = [](CFilterBase::E_FilterMode mode, const CBaseLineParameter& baseLine) {
     ExpectPeaksAsAfterTheFilter<CSumPeakFinderParameter>(CFinderBase::SUM_PEAK_FINDER, mode,
