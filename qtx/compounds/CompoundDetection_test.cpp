@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+#include <map>
+#include <ranges>
+
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/spectraseq/SequenceViews.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
@@ -217,6 +221,116 @@ TEST(CompoundDetection, ForProteomicsThePatternMustBeThatOfAPeptide) {
   EXPECT_EQ(Detect(settings, nullptr, lines).size(), 2u);
   settings.Set_Proteomics(true);
   ExpectPeptides(Detect(settings, nullptr, lines), run);
+}
+
+struct Ion {
+  double mass, height;
+  double time = 50.0;
+  int gap = 0;  // so many spectra lack it after every two that have it
+};
+
+// A run of 100 spectra, a second apart, in which each ion elutes over some twenty of them.
+Spectra RunOf(const std::vector<Ion>& ions) {
+  const auto run = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+  for (int i = 0; i < 100; ++i) {
+    LineList lines;
+    lines.Add(400.0 + 0.05 * (7 * i % 100), 100.0);
+    for (const Ion& ion : ions) {
+      const double height = ElutionProfile::OfHeight(ion.time, 4.0, ion.height).At(i);
+      if (height > 100.0 && i % (ion.gap + 2) < 2) lines.Add(ion.mass, height);
+    }
+    run->Add_Spectrum(i, lines.masses, lines.intensities);
+  }
+  return run;
+}
+
+TEST(CompoundDetection, EachSettingDecidesWhatIsOneCompound) {
+  using P = CCompoundDetectionParameter;
+  // The charge and the number of isotopes of each compound, by mass; a trace alone has charge 0.
+  using Found = std::vector<std::pair<int, int>>;
+  const struct {
+    const char* setting;
+    std::vector<Ion> ions;  // in ascending mass
+    std::function<void(P&)> set;
+    Found byDefault, found;
+  } cases[] = {
+      {"MinimalCorrelation",
+       {{500.0, 1e5}, {501.00235, 6e4, 53.0}},
+       [](P& p) { p.Set_MinimalCorrelation(0.95); },
+       {{1, 2}},
+       {{0, 1}, {0, 1}}},
+      {"MinTimePoints",
+       {{500.0, 1e5}, {501.00235, 6e4}},
+       [](P& p) { p.Set_MinTimePoints(40); },
+       {{1, 2}},
+       {}},
+      {"TimePointGaps",
+       {{500.0, 1e5, 50.0, 2}, {501.00235, 6e4, 50.0, 2}},
+       [](P& p) { p.Set_TimePointGaps(2); },
+       {},
+       {{1, 2}}},
+      {"IsotopeGaps",
+       {{500.0, 1e5}, {501.00235, 6e4}, {503.00705, 2e4}},
+       [](P& p) { p.Set_IsotopeGaps(1); },
+       {{1, 2}, {0, 1}},
+       {{1, 3}}},
+      {"DistanceOfIsotopes",
+       {{500.0, 1e5}, {501.997, 6e4}},
+       [](P& p) { p.Set_DistanceOfIsotopes(1.997); },
+       {{0, 1}, {0, 1}},
+       {{1, 2}}},
+      {"DistanceOfIsotopes_RangeOffset",
+       {{500.0, 1e5}, {501.03, 6e4}},
+       [](P& p) { p.Set_DistanceOfIsotopes_RangeOffset(0.03); },
+       {{0, 1}, {0, 1}},
+       {{1, 2}}},
+      {"MaxIntensityIncreaseFactor",
+       {{500.0, 1e5}, {501.00235, 1e4}},
+       [](P& p) { p.Set_MaxIntensityIncreaseFactor(true, 5.0); },
+       {{1, 2}},
+       {{0, 1}, {0, 1}}},
+      {"MaxIntensityIncreaseFactor off",
+       {{500.0, 1e6}, {501.00235, 1e4}},
+       [](P& p) { p.Set_MaxIntensityIncreaseFactor(false, 5.0); },
+       {{0, 1}, {0, 1}},
+       {{1, 2}}},
+      {"MaxNumOfCharges",
+       {{500.0, 1e5}, {500.33412, 8e4}, {500.66823, 4e4}},
+       [](P& p) { p.Set_MaxNumOfCharges(2); },
+       {{3, 3}},
+       {{0, 1}, {0, 1}, {0, 1}}},
+  };
+  for (const auto& [name, ions, set, byDefault, expected] : cases) {
+    CCompoundDetectionParameter settings = Settings();
+    settings.Set_RemoveSingletons(false);
+    const auto detect = [&] {
+      std::map<double, std::pair<int, int>> byMass;
+      for (const CCompound& compound : Detect(settings, nullptr, RunOf(ions))) {
+        const CCompoundChargeState& state = compound.Get_CompoundChargeStates().front();
+        byMass[compound.Get_Mass()] = {state.Get_Charge(), state.Get_NumberOfIsotopes()};
+      }
+      const auto values = std::views::values(byMass);
+      return Found(values.begin(), values.end());
+    };
+    EXPECT_EQ(detect(), byDefault) << name;
+    set(settings);
+    EXPECT_EQ(detect(), expected) << name;
+  }
+}
+
+TEST(CompoundDetection, LinesBelowTheBackgroundOfTheHostArePassedOver) {
+  const Spectra lines = RunOf({{500.0, 1e5}, {501.00235, 6e4}, {600.0, 1e5}, {601.00235, 6e4}});
+  const auto background = boost::make_shared<CSpectraSeqData>();
+  background->Set_Data({0.0, 99.0}, {400.0, 550.0, 551.0, 700.0},
+                       {{0.0, 0.0}, {0.0, 0.0}, {2e5, 2e5}, {2e5, 2e5}},
+                       CSpectraSeqData::LINEAR_INTERPOLATION, 0.22);
+  CCompoundDetection detection(CCompoundDetection::COMPOUND_DETECTION_V1);
+  detection.SetParameter(Settings());
+  CQTXError::ERRORCODES error;
+  detection.Detect(error, nullptr, lines, nullptr, background, nullptr, nullptr);
+  ASSERT_EQ(error, CQTXError::QTX_OK);
+  ASSERT_EQ(detection.GetResult().Get_Compounds().size(), 1u);
+  EXPECT_NEAR(detection.GetResult().Get_Compounds().front().Get_Mass(), 500.0, 0.001);
 }
 
 std::string TextOfLast(const CCompoundDetection& detection, std::size_t count) {

@@ -137,7 +137,7 @@ int CompoundDetector::FindCompounds(const Run& lines, const Background& backgrou
   int error = lines->Load_tValues(times);
   if (error == CQTXError::QTX_OK)
     error = BuildMassTraces(lines, background, times, traces, noise, operation);
-  if (error != CQTXError::QTX_OK || traces.empty()) return error;
+  if (error != CQTXError::QTX_OK) return error;
 
   unsigned int number = 0;
   for (const auto& [mass, trace] : traces) trace->Set_ClusterID(++number);
