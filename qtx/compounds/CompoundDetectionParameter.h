@@ -96,7 +96,9 @@ class CCompoundDetectionParameter {
   double Get_DistanceOfIsotopes() const { return m_distanceOfIsotopes; }
   void Set_DistanceOfIsotopes_RangeOffset(double mass) { m_rangeOffset = mass; }
   double Get_DistanceOfIsotopes_RangeOffset() const { return m_rangeOffset; }
-  // So many isotopes in a row may be missing from a pattern.
+  // So many isotopes in a row may be missing from a pattern. That has a price: with 1, a doubly
+  // charged ion that lacks its second isotope passes for one of charge 4, and a single charge may
+  // be lost.
   void Set_IsotopeGaps(unsigned int isotopes) { m_isotopeGaps = isotopes; }
   unsigned int Get_IsotopeGaps() const { return m_isotopeGaps; }
   // The traces of neighbouring isotopes correlate better than this; weak ones half as well.
