@@ -46,8 +46,8 @@ class CAlgorithmsForContainers<double, double> {
   // minIntensity or more; without y all points are strong enough. Results contained in others are
   // left out.
   //
-  // Tries all combinations of m points that the pattern could span: meant for patterns of a few
-  // positions that span a few points.
+  // Tries all combinations of m points that the pattern could span, for patterns of a few positions
+  // over a few points. Where there are fewer than m, a partial match needs one position more.
   void MatchPattern(const double* x, const double* y, unsigned int n, const double* pattern,
                     unsigned int m, double minIntensity, double tolerance, unsigned int minMatches,
                     std::vector<std::vector<int>>& result) const;

@@ -135,6 +135,38 @@ TEST(AlgorithmsForContainers, MatchesAPatternAtAnyShift) {
   }
 }
 
+// Positions are whole numbers, so that every shift of the pattern can be tried.
+TEST(AlgorithmsForContainers, FullMatchesEqualATrialOfAllShifts) {
+  std::mt19937 random(11);
+  std::int64_t found = 0;
+  for (unsigned int run = 0; run < 500; ++run) {
+    std::vector<double> x = {50}, pattern = {0};
+    while (x.size() < 9) x.push_back(x.back() + 1 + random() % 3);
+    while (pattern.size() < 2 + run % 3) pattern.push_back(pattern.back() + 1 + random() % 3);
+    std::vector<double> y(x.size());
+    for (double& intensity : y) intensity = random() % 5;
+
+    std::vector<Indices> expected, matches;
+    for (const double first : x) {
+      Indices match;
+      int weak = 0;
+      for (const double position : pattern) {
+        const auto point = std::ranges::find(x, first + position);
+        if (point == x.end()) break;
+        match.push_back(static_cast<int>(point - x.begin()));
+        if (y[match.back()] < 1.0) ++weak;
+      }
+      // The point that fixes the shift need not be strong.
+      if (match.size() == pattern.size() && weak <= 1) expected.push_back(match);
+    }
+    kAlgorithms.MatchPattern(x.data(), y.data(), x.size(), pattern.data(), pattern.size(), 1.0, 0.1,
+                             pattern.size() - 1, matches);
+    EXPECT_THAT(matches, testing::UnorderedElementsAreArray(expected)) << run;
+    found += std::ssize(matches);
+  }
+  EXPECT_GT(found, 500);
+}
+
 TEST(AlgorithmsForContainers, WeakPointsKeepTheirPlaceInAMatchButDoNotCount) {
   const double x[] = {100, 101, 102}, y[] = {9, 1, 9}, pattern[] = {0, 1, 2};
   std::vector<Indices> matches;
