@@ -248,6 +248,59 @@ TEST(KIRN2, ProfilesOfBothInstrumentsArePickedAndLoseTheirPatterns) {
   }
 }
 
+TEST(KIRN2, OnlyPatternsOfMoreThanTheWantedReliabilityStay) {
+  const auto list = TwoCompounds().list;
+  CKirn2Parameter settings = SettingsFor(SevenTesla());
+  const CKirnResult all = Deisotope(list, settings);
+  ASSERT_EQ(all.Size(), 5u);
+  for (const tagKirnFinderResult& pattern : all.GetResultRef()) {
+    settings.Set_QFThreshold(pattern.m_dGoodness);
+    const auto better = std::ranges::count_if(all.GetResultRef(), [&](const auto& other) {
+      return other.m_dGoodness > pattern.m_dGoodness;
+    });
+    EXPECT_EQ(Deisotope(list, settings).Size(), better);
+  }
+}
+
+TEST(KIRN2, TheHostNamesTheInstrumentThatItsCalibratorDoesNot) {
+  const CCalibrator calibrator = Linear(780.0, 0.002);
+  std::vector<double> x, y;
+  calibrator.IndexToMass(0, 12000, x);
+  std::mt19937 random;
+  std::normal_distribution<double> noise;
+  // The end of the spectrum is quiet, which counts in spectra over neutral masses.
+  while (y.size() < x.size()) y.push_back(30.0 + (y.size() < 9000 ? 3.0 : 1.0) * noise(random));
+  AddProfile(PeptidePattern(3160.6, 4), 2000.0, 40000.0, x, y);
+  AddProfile(PeptidePattern(3170.6, 4), 40.0, 40000.0, x, y);
+
+  using P = CKirn2Parameter;
+  const struct {
+    P::SUPPORTED_INSTRUMENTS instrument;
+    bool hasNeutralMasses;
+    int error;
+    unsigned int patterns;
+  } cases[] = {{P::INSTRUMENT_GENERIC, false, CQTXError::KIRN2_UNSUPPORTED_INSTRUMENT, 0},
+               {P::INSTRUMENT_TOF, false, CQTXError::QTX_OK, 2},
+               {P::INSTRUMENT_FTMS, false, CQTXError::QTX_OK, 1},
+               {P::INSTRUMENT_FTMS, true, CQTXError::QTX_OK, 2}};
+  for (const auto& c : cases) {
+    P settings = SettingsFor(calibrator);
+    settings.Set_ChargeLimit(6);
+    settings.Set_ThreshSN(5.0);
+    settings.Set_InstrumentType(c.instrument);
+    settings.Set_IsADeconvolutedSpectrum(c.hasNeutralMasses);
+    CFinderBase finder(CFinderBase::KIRN2_FINDER);
+    std::vector<double> intensities = y;
+    int error = 0;
+    finder.SetParameter(settings, error);
+    finder.Detect(&x, &intensities, error);
+    EXPECT_EQ(error, c.error) << c.instrument;
+    CKirnResult result;
+    finder.GetResult(result, error);
+    EXPECT_EQ(result.Size(), c.patterns) << c.instrument << c.hasNeutralMasses;
+  }
+}
+
 TEST(KIRN2, AProteinWithoutResolvedIsotopesGivesNoPatterns) {
   const CCalibrator tof(CTOFCalibrationConstants(std::sqrt(1000.0), 2e-4, 0.0, 1e12, 0.0));
   std::vector<double> x;

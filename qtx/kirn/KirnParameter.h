@@ -121,7 +121,7 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   bool Get_UseEMGForTOF(bool& use) const { return m_own.useEMGForTOF.Get(use); }
 
   // Peaks of this width in m/z or more count as fragments from post-source decay, and may be
-  // removed.
+  // removed; but not with SPECTRUM_TOF_VARIANT3, SPECTRUM_LINEAR, SPECTRUM_ICR and ion traps.
   void Set_WidthFragments(double width) { m_own.widthFragments.Set(width); }
   bool Get_WidthFragments(double& width) const { return m_own.widthFragments.Get(width); }
   void Set_RemoveFragments(bool use) { m_own.removeFragments.Set(use); }

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/TailedGaussian.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
@@ -284,6 +285,44 @@ TEST(KirnFinder, LimitsKeepPatternsOut) {
   expect(&P::Set_IRequest, &stop, {0});
 }
 
+TEST(KirnFinder, BroadPeaksAreFragmentsAndGo) {
+  const PeptideSpectrum spectrum = WithIons({{1020.5, 1, 5000.0}, {1070.5, 1, 1500.0}});
+  CKirnParameter settings = SettingsFor(spectrum, 1);
+  for (const double width : {0.1, 0.15}) {
+    settings.Set_WidthFragments(width);
+    settings.Set_RemoveFragments(true);
+    EXPECT_EQ(Annotate(spectrum, settings).Size(), width < 0.12 ? 0u : 2u);
+    settings.Set_RemoveFragments(false);
+    const CKirnResult all = Annotate(spectrum, settings);
+    ExpectIons(all, spectrum.ions);
+    for (const auto& pattern : all.GetResultRef()) EXPECT_EQ(pattern.IsPSD, width < 0.12);
+  }
+}
+
+TEST(KirnFinder, CentroidsCountTheTailsOfPeaks) {
+  constexpr double kTail = 0.06;
+  PeptideSpectrum spectrum(1000.0, 1050.0, 0.02);
+  const LineList lines = PeptidePattern(1020.5 - kSimulatedProtonMass, 1);
+  double centroid = kTail, sum = 0.0;
+  for (const double share : lines.intensities) sum += share;
+  for (std::size_t k = 0; k < lines.size(); ++k) {
+    centroid += lines.masses[k] * lines.intensities[k] / sum;
+    for (std::size_t i = 0; i < spectrum.x.size(); ++i) {
+      spectrum.y[i] += 600.0 * lines.intensities[k] *
+                       TailedGaussian{0.05, kTail}.At(spectrum.x[i] - lines.masses[k]);
+    }
+  }
+  for (const bool fitsTails : {true, false}) {
+    CKirnParameter settings = SettingsFor(spectrum, 1);
+    settings.Set_UseEMGForTOF(fitsTails);
+    const CKirnResult result = Annotate(spectrum, settings);
+    ASSERT_EQ(result.Size(), 1u);
+    const tagKirnFinderResult& pattern = result.GetResultRef()[0];
+    EXPECT_NEAR(pattern.TauEMG, fitsTails ? kTail : 0.0, 0.002);
+    EXPECT_NEAR(pattern.MassCentroid, centroid, 0.025);
+  }
+}
+
 TEST(KirnFinder, PeaksWithoutIsotopesAreNoPeptides) {
   for (const int kind : {1, 3, 8}) {
     for (const double width : {0.15, 0.4}) {
@@ -337,7 +376,10 @@ TEST(KirnFinder, LabelledPartnersAreFoundBelowTheThreshold) {
     settings.Set_ICATMultiplex(isMultiplex);
     const CKirnResult result = Annotate(spectrum, settings);
     ExpectIons(result, spectrum.ions);
-    EXPECT_EQ(result.GetResultRef().at(0).IntensitiesICATPatterns.size(), isMultiplex ? 0u : 3u);
+    const std::vector<double>& heights = result.GetResultRef().at(0).IntensitiesICATPatterns;
+    ASSERT_EQ(heights.size(), isMultiplex ? 0u : 3u);
+    for (std::size_t i = 0; i < heights.size(); ++i)
+      EXPECT_NEAR(heights[i] / spectrum.ions[i].height, 1.0, 0.05);
   }
 }
 
