@@ -147,6 +147,29 @@ TEST(KWBPolynomial, ASecondGenerationLeavesNoisySpotsOut) {
   }
 }
 
+TEST(KWBPolynomial, ItsRangeEndsAtTheGapsOnBothSidesOfTheStart) {
+  const Vector masses = SpotMasses();
+  const struct {
+    double maxGapLow, maxGapMid, maxGapHigh;
+    std::size_t first, last;
+  } cases[] = {{100.0, 100.0, 100.0, 6, 39},
+               {120.0, 100.0, 100.0, 0, 39},
+               {100.0, 100.0, 120.0, 6, masses.size() - 1},
+               {100.0, 120.0, 100.0, 6, 39}};
+  for (const auto& c : cases) {
+    Target target(1);
+    for (const int missing : {40, 5}) target.times[0].erase(target.times[0].begin() + 1 + missing);
+    target.generator.Set_CheckMassDistance(true, 2000.0, 1500.0, 2500.0, c.maxGapLow, c.maxGapMid,
+                                           c.maxGapHigh);
+    ASSERT_EQ(target.Generate(Generator::BRIMMEL_FEW_SIGNALS), CQTXError::QTX_OK);
+    double low = 0.0, high = 0.0;
+    unsigned int order = 0;
+    Vector coefficients;
+    target.generator.Get_KWBPolynomial(low, high, order, coefficients);
+    EXPECT_EQ(std::pair(low, high), std::pair(masses[c.first] - 1.0, masses[c.last] + 1.0));
+  }
+}
+
 TEST(KWBPolynomial, ItsRangeEndsAtAGapAndWhereTooFewSpotsHaveSignals) {
   Target target(1);
   target.times[0].erase(target.times[0].begin() + 41);

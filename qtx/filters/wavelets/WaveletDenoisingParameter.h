@@ -21,6 +21,8 @@ class CWaveletDenoisingVerbatimParameter
   static constexpr LocalNoise kDefaultLocalNoiseEstimation =
       CWaveletTransform::LOCAL_NOISE_BLOCK_MEAN;
 
+  // By default the noise is the threshold. Any other way moves the one that Set_ThresholdingCalc
+  // asks for, without which nothing is dropped.
   bool Set_LocalNoiseEstimation(LocalNoise local) { return m_own.localNoise.Set(local); }
   bool Get_LocalNoiseEstimation(LocalNoise& local) const { return m_own.localNoise.Get(local); }
   // The noise over the positions. Without it the filter subtracts the baseline of

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "qtx/noise/HistogramNoise.h"
@@ -43,6 +45,36 @@ TEST(EstimateHistogramNoise, RecoversTheNoiseUnderPeaksOfAnyHeight) {
       EXPECT_LT(noise, 3.0 * sigma);
       EXPECT_NEAR(AverageNoise({50000, sigma, 1000 * sigma}, settings), noise, 0.1 * noise);
     }
+  }
+}
+
+TEST(EstimateHistogramNoise, PeaksWithoutLongFlanksCountAsNoise) {
+  constexpr double kSigma = 20.0;
+  const NoisySpectrum spectrum(50000, kSigma, 100 * kSigma);
+  CHistogramNoiseParameter settings;
+  settings.Set_PeaklessNoise(true);
+  EXPECT_LT(AverageNoise(spectrum, settings), 2.5 * kSigma);
+  settings.Set_PeaklessNoiseFactor(0.5);  // steeper than any flank
+  EXPECT_GT(AverageNoise(spectrum, settings), 3.5 * kSigma);
+  settings.Set_PeaklessNoiseFactor(CHistogramNoiseParameter::kDefaultPeaklessNoiseFactor);
+  settings.Set_PeaklessNoiseMinWidth(50);
+  EXPECT_GT(AverageNoise(spectrum, settings), 3.5 * kSigma);
+}
+
+TEST(EstimateHistogramNoise, AMonotoneNoiseRisesToItsMaximum) {
+  NoisySpectrum spectrum(20000, 10, 500);
+  for (std::size_t i = 0; i < spectrum.y.size(); ++i)
+    spectrum.y[i] *= 1.0 + std::abs(spectrum.x[i] - 1000.0) / 500.0;
+  for (const bool isMonotone : {false, true}) {
+    CHistogramNoiseParameter settings;
+    settings.Set_MonotoneNoiseFct(isMonotone);
+    double average;
+    CFunction noise;
+    EstimateHistogramNoise(spectrum.x, spectrum.y, 100, 3000, settings, average, noise);
+    std::vector<double> masses, levels;
+    noise.GetXValues(masses);
+    noise(masses, levels);
+    EXPECT_EQ(std::is_sorted(levels.begin(), std::ranges::max_element(levels)), isMonotone);
   }
 }
 

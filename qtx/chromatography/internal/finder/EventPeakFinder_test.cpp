@@ -301,6 +301,10 @@ TEST(EventPeakFinder, SkimsASmallPeakOffATail) {
 
     parameter.Set_FACMode(true);
     EXPECT_EQ(Types(Find(strategy, parameter, trace)), strategy == 1 ? "BB SB" : "BV VB");
+
+    parameter.Set_FACMode(false);
+    parameter.Set_SkimRatio(1000.0);  // more than the large peak has over the valley
+    EXPECT_EQ(Types(Find(strategy, parameter, trace)), "BV VB");
   }
 }
 

@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <random>
 
 #include "qtx/filters/FilterBase.h"
@@ -45,6 +46,34 @@ TEST(WaveletDenoising, LowersTheNoiseAndKeepsThePeak) {
   settings.Set_DataExtensionMode(CWavelet::DATA_EXTENSION_MODE(5));
   CFilterBase(CFilterBase::WAVELET_DENOISING, settings, error).Filter(&x, &y, error);
   EXPECT_EQ(error, CQTXError::WAVELIB_DENOISING_OTHER_PROBLEMS);
+}
+
+TEST(WaveletDenoising, LocalNoiseLowersTheThresholdWhereItIsQuiet) {
+  std::mt19937 random(1);
+  Signal x(1024), y(1024), noise(1024);
+  for (int i = 0; i < 1024; ++i) {
+    x[i] = i;
+    y[i] = std::normal_distribution()(random);
+    noise[i] = i < 512 ? 1.0 : 3.0;
+  }
+  // What is left of both halves of the signal.
+  const auto denoise = [&](CWaveletTransform::LOCAL_NOISE_ESTIMATION local) {
+    int error;
+    CWaveletDenoisingVerbatimParameter settings;
+    settings.Set_NoiseFunction(CFunction(CFunction::FM_LINEAR, x, noise, error));
+    settings.Set_ThresholdingCalc(CWaveletTransform::THRESHOLD_QUANTILE_80);
+    settings.Set_LocalNoiseEstimation(local);
+    Signal left = y;
+    CFilterBase(CFilterBase::WAVELET_DENOISING, settings, error).Filter(&x, &left, error);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
+    const auto middle = left.begin() + 512;
+    return std::pair(std::inner_product(left.begin(), middle, left.begin(), 0.0),
+                     std::inner_product(middle, left.end(), middle, 0.0));
+  };
+  const auto [quiet, loud] = denoise(CWaveletTransform::LOCAL_NOISE_NONE);
+  const auto [quietByNoise, loudByNoise] = denoise(CWaveletTransform::LOCAL_NOISE_BLOCK_SCALED);
+  EXPECT_GT(quietByNoise, 1.1 * quiet);
+  EXPECT_LT(loudByNoise, 0.9 * loud);
 }
 
 TEST(WaveletFeatureExtraction, DescribesTheStretchOfEachCoefficient) {

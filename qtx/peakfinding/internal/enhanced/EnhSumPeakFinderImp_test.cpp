@@ -41,6 +41,17 @@ TEST(EnhSumPeakFinder, UncoversAPeakOnTheFlankOfAnother) {
   EXPECT_NEAR(peaks[1].m_dIntensity, 300.0, 10.0);
 }
 
+// The model is a third too wide. Following the first peak in full, its subtraction leaves a false
+// shoulder before the second.
+TEST(EnhSumPeakFinder, FollowsAFlankThatFallsShortOfTheModelByTheDetectionLimit) {
+  const std::vector<double> y = Spectrum({{1003.0, 0.03, 1000.0}, {1003.1, 0.03, 300.0}});
+  auto settings = Settings<Parameter>(0.04);
+  settings.Set_PeakDistance(0.1);
+  EXPECT_EQ(Detect(kEnhanced, settings, y).size(), 3u);
+  settings.Set_DetectionLimit(100.0);
+  EXPECT_EQ(Detect(kEnhanced, settings, y).size(), 2u);
+}
+
 TEST(EnhSumPeakFinder, DropsTheLeftoversOfASubtractionAtAnArtifactLevel) {
   const std::vector<double> y = Spectrum({{1003.0, 0.04, 1000.0}, {1003.16, 0.04, 300.0}});
   auto settings = Settings<Parameter>(0.04);

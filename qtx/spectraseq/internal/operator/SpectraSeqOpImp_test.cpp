@@ -228,6 +228,16 @@ TEST(SpectrumOperator, BinsCentroidsAroundTheMeanMassOffset) {
   EXPECT_THAT(op.x, Near({100.55, 101.4, 102}));
 }
 
+TEST(SpectrumOperator, TheOffsetOfTheHostMovesTheBins) {
+  // Nearer lines would be joined in the end, from whichever bins.
+  Op settings = WithWidth(1);
+  EXPECT_THAT(Operator(6, Op::SUM, settings).Add({100}, {1}).Add({100.95}, {1}).Fetch().x,
+              Near({100, 100.95}));
+  settings.Set_MeanMassOffset(0.47);
+  EXPECT_THAT(Operator(6, Op::SUM, settings).Add({100}, {1}).Add({100.95}, {1}).Fetch().x,
+              Near({100.475}));
+}
+
 TEST(SpectrumOperator, KeepsAListedLineNearAllItsMembers) {
   const auto walk = [](int mode) {
     Operator op(mode, Op::SUM);
