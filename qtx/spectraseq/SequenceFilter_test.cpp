@@ -112,6 +112,9 @@ TEST(LockMasses, ReportWhatIsLeft) {
   CSequenceLockMassResult result;
   ASSERT_EQ(Lock(&run, settings, result), 1);
   EXPECT_NEAR(ErrorOf(run, result, 75), 0, 1.5);
+  for (const Values& ofSpectrum : result.Get_ResultingErrorInPPM()) {
+    for (const double error : ofSpectrum) EXPECT_LT(std::abs(error), 2.0);
+  }
   const Values errors = result.Get_ResultingErrorInPPM()[3];
   ASSERT_EQ(errors.size(), 2u);
   EXPECT_NEAR(result.Get_StandardDeviationPPMLockPeaks()[3],
