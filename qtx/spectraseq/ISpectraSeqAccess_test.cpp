@@ -69,6 +69,33 @@ TEST(Readers, AllShowTheSameRun) {
   ExpectEmptyRun(ICalibSSA(&none));
 }
 
+TEST(Readers, HandOnTheTypeAndCalibratorOfEachSpectrum) {
+  HostRun run = SmallRun();
+  CVectorSSA vectors(kLines);
+  CVectorLineSSA lines;
+  for (HostRun::Spectrum& spectrum : run.spectra) {
+    spectrum.calibrator = Linear(spectrum.time, 1.0);
+    vectors.Add_Spectrum(spectrum.time, spectrum.x, spectrum.y, spectrum.calibrator);
+    lines.Add_Spectrum(spectrum.time, spectrum.x, spectrum.y, {}, {}, {}, spectrum.calibrator);
+  }
+  CQTXError::ERRORCODES error;
+  const auto shared = boost::make_shared<HostRun>(run);
+  const CConcatenationSSA concatenation({&run, &run}, error);
+  const CPartitionSSA partition(&run, {0, 1, 2}, error);
+  const CRestrictedSSA restricted(shared, {0, 1, 2});
+  const CMSnSSA survey(shared, nullptr, nullptr, error);
+  const ICalibSSA recalibrated(&run);
+  for (const ISpectraSeqAccess* reader : std::initializer_list<const ISpectraSeqAccess*>{
+           &vectors, &lines, &concatenation, &partition, &restricted, &survey, &recalibrated}) {
+    for (const unsigned int i : {2u, 0u, 1u}) {
+      RunSpectrum found;
+      ASSERT_EQ(found.Load(*reader, i), CQTXError::QTX_OK);
+      EXPECT_EQ(found.type, kLines) << typeid(*reader).name();
+      EXPECT_TRUE(found.calibrator == run.spectra[i].calibrator) << typeid(*reader).name();
+    }
+  }
+}
+
 TEST(Readers, TellWhatTheirSpectraHaveInCommon) {
   HostRun run = SmallRun();
   const auto flags = [&] {
