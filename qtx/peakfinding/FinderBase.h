@@ -59,7 +59,9 @@ class CFinderBase {
   void SetParameter(const CParameter& parameter, int& error);
 
   // Finds all peaks. The intensities lose the baseline that the settings ask for, except with the
-  // standard finder, which leaves them alone.
+  // standard finder, which leaves them alone. That finder also takes the masses in x as they are.
+  // The others take those of the calibrator, and answer QTX_ARRAYSIZE when x lies elsewhere: then
+  // points are missing, as in exports without zeros.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error);
   // Refines the peaks by a fit to the data, with masses in x. Some finders have no such fit and do
   // nothing.

@@ -65,6 +65,24 @@ INSTANTIATE_TEST_SUITE_P(, EveryFinder,
                                                   kSigma, 200.0, false}),
                          [](const auto& info) { return info.param.name; });
 
+// An export may leave out points that are zero.
+TEST_P(EveryFinder, GivesNoWrongMassesWhenPointsAreMissing) {
+  const double mass = 1045.0;
+  const std::vector<double> all = Spectrum({{mass, kSigma, 500.0}}, 5000);
+  std::vector<double> x, y;
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    if (all[i] < 0.5) continue;
+    x.push_back(kFirstMass + kStep * i);
+    y.push_back(all[i]);
+  }
+  finder.Detect(&x, &y, error);
+  const bool takesMassesOfPoints = GetParam().id == CFinderBase::STANDARD_FINDER;
+  EXPECT_EQ(error, takesMassesOfPoints ? CQTXError::QTX_OK : CQTXError::QTX_ARRAYSIZE);
+  ASSERT_EQ(PeaksOf(finder).size(), takesMassesOfPoints ? 1u : 0u);
+  if (!takesMassesOfPoints) return;
+  EXPECT_NEAR(PeaksOf(finder)[0].m_dMass, mass, kStep);
+}
+
 TEST_P(EveryFinder, FindsPeaksInNoise) {
   std::vector<Gaussian> truth;
   for (int i = 0; i < 20; ++i)

@@ -10,6 +10,7 @@
 #include "qtx/foundation/internal/Guarded.h"
 #include "qtx/kirn/internal/PatternDelivery.h"
 #include "qtx/noise/internal/IonCountNoise.h"
+#include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 namespace ZELM::QTX {
 
@@ -138,6 +139,7 @@ int CKirnFinderImp::Run(const KirnSettings& settings, std::vector<double>* x,
   CCalibrator* calibrator = nullptr;
   if (!m_parameter.Get_Calibrator(calibrator)) return CQTXError::KIRN_PARAMETER_INIT_CALIBRATOR;
   if (m_settings.HasNaN()) return CQTXError::KIRN_PARAMETERS_NOTSET;
+  if (!FitsMasses(m_parameter, x, y)) return CQTXError::QTX_ARRAYSIZE;
 
   m_pXValues = x;
   m_pYValues = y;

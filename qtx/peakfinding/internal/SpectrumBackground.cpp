@@ -1,5 +1,7 @@
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
+#include <algorithm>
+#include <cmath>
 #include <memory>
 #include <utility>
 
@@ -58,6 +60,19 @@ CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings) {
     return nullptr;
   const std::unique_ptr<CCalibrationConstants> constants(calibrator->GetCalibConstants());
   return constants && constants->CheckCalibData() == CQTXError::QTX_OK ? calibrator : nullptr;
+}
+
+bool FitsMasses(const CBaseFinderParameter& settings, const std::vector<double>* x,
+                const std::vector<double>* y) {
+  constexpr double kTolerance = 0.01;  // far more than a recalibration moves them
+  if (x == nullptr || y == nullptr || x->empty() || x->size() != y->size()) return true;
+  const CCalibrator* calibrator = UsableCalibrator(settings);
+  if (calibrator == nullptr) return true;
+  const double limit = kTolerance * std::max(x->front(), x->back());
+  const auto isFarFrom = [&](double mass, std::size_t index) {
+    return std::abs(calibrator->IndexToMass(static_cast<int>(index)) - mass) > limit;
+  };
+  return !isFarFrom(x->front(), 0) && !isFarFrom(x->back(), x->size() - 1);
 }
 
 SampledNoise::SampledNoise(const CFunction& noise, const CCalibrator& calibrator, int lastIndex) {

@@ -45,6 +45,12 @@ struct SpectrumBackground {
 // or because it is in an error state, is none: null.
 CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings);
 
+// Whether the calibrator gives the data points about the masses x that come with them. It does not
+// when points are missing, as in exports without zeros: all peaks would lie elsewhere. Masses that
+// are not as many as the intensities y don't count.
+bool FitsMasses(const CBaseFinderParameter& settings, const std::vector<double>* x,
+                const std::vector<double>* y);
+
 // The least and the mean value of a noise function over a spectrum, from 20 equally spaced masses.
 struct SampledNoise {
   double least;

@@ -16,8 +16,10 @@ void SumPeakFinder::SetParameter(const CParameter& parameter, int& error) {
   if (own != nullptr) m_parameter = *own;
 }
 
-void SumPeakFinder::Detect(std::vector<double>* /*x*/, std::vector<double>* y, int& error) {
-  Detect(y, *MakeNoise(), error);
+void SumPeakFinder::Detect(std::vector<double>* x, std::vector<double>* y, int& error) {
+  m_result.Clear();
+  error = CQTXError::QTX_ARRAYSIZE;
+  if (FitsMasses(m_parameter, x, y)) Detect(y, *MakeNoise(), error);
 }
 
 void SumPeakFinder::DetectOTOF(const unsigned int* data, unsigned int first, unsigned int last,

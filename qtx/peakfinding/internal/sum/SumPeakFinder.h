@@ -13,7 +13,8 @@ namespace ZELM::QTX::internal {
 
 // The summation finder, whatever the source of its noise. It compares the sums of the intensities
 // to the left and to the right of every data point. Masses come from the calibrator of the
-// settings; the positions x of data points are never read. CFinderBase explains the operations.
+// settings; the positions x of data points are only compared with it. CFinderBase explains the
+// operations.
 class SumPeakFinder : public CFinderBaseImp {
  public:
   void SetParameter(const CParameter& parameter, int& error) override;
