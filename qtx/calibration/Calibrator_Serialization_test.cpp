@@ -9,6 +9,7 @@
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/calibration/internal/CalibrationKinds.h"
 #include "qtx/calibration/internal/CalibratorImp.h"
 #include "qtx/foundation/QTXBaseException.h"
 #include "qtx/foundation/internal/LittleEndian.h"
@@ -79,6 +80,20 @@ constexpr char kEmptyKWBText[] =
     "endCKWBData ";
 constexpr char kVectors[] =
     "V1.0VectorDouble 2 8 9  V1.0VectorDouble 0  V1.0VectorDouble 1 7  V1.0VectorDouble 0  ";
+
+TEST(CalibratorBlob, HasACodeForEveryType) {
+  int types = 0;
+  for (int id = 0; id < 100; ++id) {
+    const std::unique_ptr<CCalibratorImp> type = MakeCalibratorImp(id);
+    if (!type) continue;
+    Blob blob;
+    EXPECT_NE(CodeOf([&] { type->Serialize(blob); }),
+              CQTXBaseException::REFCALIBKEY_NOT_IMPLEMENTED)
+        << id;
+    ++types;
+  }
+  EXPECT_GT(types, 0);
+}
 
 TEST(CalibratorText, HoldsEverythingInItsDocumentedForm) {
   CCalibrator calibrator(LinearConstants(1.0, 0.1, 5));

@@ -77,7 +77,8 @@ std::optional<CBaseFinderParameter::ENUM_SPECTRUMTYPE> KirnKind::OfCalibration(i
                                                                                int chargeLimit) {
   using P = CBaseFinderParameter;
   using enum CCalibrationConstants::E_CALIB_CLASSES;
-  switch (type) {
+  // Without a default the compiler asks for the kind of every new type.
+  switch (static_cast<CCalibrationConstants::E_CALIB_CLASSES>(type)) {
     case TOF:
     case TOF2:
       return chargeLimit > 2 ? P::SPECTRUM_TOF_HIGH_CHARGES : P::SPECTRUM_TOF;
@@ -96,9 +97,10 @@ std::optional<CBaseFinderParameter::ENUM_SPECTRUMTYPE> KirnKind::OfCalibration(i
     case VAUL:
     case VAUL2:
       return P::SPECTRUM_FRAGMENTS;
-    default:
-      return std::nullopt;
+    case NO_CALIBRATION:
+      break;
   }
+  return std::nullopt;
 }
 
 }  // namespace ZELM::QTX::internal
