@@ -16,6 +16,21 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
+// The noise at a point is a multiple of the mean distance between the intensities around it and
+// their median. Peaks would rule that mean, so that only intensities in a band between two
+// quantiles of their window count:
+//
+//   1. Every skip-th point becomes a sample, to save time.
+//   2. A window slides over the samples. A histogram of what it holds has a cursor at each of three
+//      quantiles. A value that comes or goes moves them by a step or two, so that the time does not
+//      depend on the width of the window. Bins as wide as a step of the digitizer lose nothing.
+//   3. Each sample in the band gives its distance from the median, and a second window their mean.
+//   4. The method turns mean and median into the noise, which is at least the area of an ion.
+//
+// The band and the factors belong to the methods, which stand at the end. The number of bins, and
+// how far the histogram grows when a value lies outside, were chosen for speed: bins stay on the
+// same grid.
+
 namespace {
 
 using Status = CQTXError::ERRORCODES;
@@ -114,8 +129,9 @@ class RunningQuantiles {
     for (Histogram::Cursor& cursor : m_cursors) cursor.Note(bin, change);
   }
 
-  // The lower quantile starts at the lower bound as if a value stood there. When it has to rise
-  // from there without one, it stands one rank low from then on.
+  // The lower quantile starts at the lower bound as if a value stood there, so that the first few
+  // intensities are all in the band. When it has to rise from there without one, this value still
+  // counts, and the quantile stands one rank low from then on: next to nothing in a wide window.
   void LeaveStart(std::int64_t rank, bool slides) {
     const Histogram::Cursor& cursor = m_cursors[kLower];
     const bool isEmpty = m_histogram.GetCount(cursor.bin) == 0 && !slides;
@@ -123,7 +139,8 @@ class RunningQuantiles {
     m_lowerLag = isEmpty && cursor.below < rank ? 1 : 0;
   }
 
-  // With room to spare, so that it seldom moves.
+  // With room to spare, so that it seldom moves: three or five times as far down as the value lies,
+  // and at least a hundred bins below 0.
   double LowerBoundFor(double value) const {
     const double bound = m_histogram.GetLowerBound(), bins = (bound - value) / m_binWidth;
     const double ofFirst = bound - std::floor(3.0 * bins) * m_binWidth;

@@ -5,6 +5,18 @@
 #include <cmath>
 #include <limits>
 
+// How the nodes are found:
+//
+//   1. The points of the lower convex hull are the first nodes. They are linked from right to left,
+//      each to the next point of its own hull.
+//   2. Between two nodes a flat parabola, the arch, rises over their chord. Where the signal is
+//      below it, its deepest point is a node as well, and both halves are searched in turn. So the
+//      baseline follows wide hollows, and passes below peaks, which stand above the arch.
+//
+// The height of the arch belongs to the method: it is in proportion to that of its ends, and so the
+// same in any unit of intensity. The minima of blocks are there for speed alone: a block whose
+// least value is above the hull, or less deep than a point that was found, is passed over.
+
 namespace ZELM::QTX::internal {
 namespace {
 
