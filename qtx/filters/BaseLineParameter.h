@@ -13,7 +13,7 @@ namespace ZELM::QTX {
 class CBaseLineParameter : public internal::ParameterKind<CBaseLineParameter, CBaseFilterParameter,
                                                           CParameter::BASELINE_PARAMETER> {
  public:
-  // For baselines of segments, of which it makes 15.
+  // For baselines that divide the spectrum into segments: it stands for 15 of them.
   static constexpr double kDefaultFlatness = 0.14;
   static constexpr bool kDefaultNoNoiseCalculation = false;
 
@@ -158,8 +158,8 @@ class CMedianBaseLineParameter
   // The quantile that counts as the baseline, from 0 to 1.
   void Set_MedianLevel(double level) { m_own.medianLevel.Set(level); }
   bool Get_MedianLevel(double& level) const { return m_own.medianLevel.Get(level); }
-  // Replaces the segment width: the number of segments is the mass in the middle of the range,
-  // divided by this one.
+  // Replaces the segment width. The number of segments is m / width, where m is the mass in the
+  // middle of the range.
   bool Set_OldSegmentWidth(double width) { return m_own.oldSegmentWidth.SetAtLeast(width, 0.0); }
   bool Get_OldSegmentWidth(double& width) const { return m_own.oldSegmentWidth.Get(width); }
 
@@ -201,8 +201,8 @@ class CHierarchBaseLineParameter
   // The noise is multiplied by it.
   bool Set_NoiseFactor(double factor) { return m_own.noiseFactor.Set(factor); }
   bool Get_NoiseFactor(double& factor) const { return m_own.noiseFactor.Get(factor); }
-  // Replaces the segment width: the number of segments is the mass in the middle of the range,
-  // divided by this one.
+  // Replaces the segment width. The number of segments is m / width, where m is the mass in the
+  // middle of the range.
   bool Set_OldSegmentWidth(double width) { return m_own.oldSegmentWidth.SetAtLeast(width, 0.0); }
   bool Get_OldSegmentWidth(double& width) const { return m_own.oldSegmentWidth.Get(width); }
 

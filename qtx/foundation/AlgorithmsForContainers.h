@@ -14,9 +14,9 @@ class CAlgorithmsForContainers;
 template <>
 class CAlgorithmsForContainers<double, double> {
  public:
-  // The first and last index of the n ascending values inside the interval, -1 for none. A value
-  // counts as first when it lies strictly inside, as last also when it equals `high`. The search
-  // walks from the index `start`, so it is short when that is near the interval.
+  // Which of the n ascending values lie in a range: the indices of the first one with
+  // low < value < high and of the last one with low < value <= high, each -1 when there is none.
+  // The search walks from the index `start`, so it is short when that is near the range.
   void BorderElementsForRange(const double* data, unsigned int n, double low, double high,
                               int start, int& first, int& last) const;
 

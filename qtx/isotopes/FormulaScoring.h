@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "qtx/calibration/CalibrationConstants.h"
 #include "qtx/chemistry/Composition.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/isotopes/MassAnalyzerResult.h"
@@ -57,7 +58,7 @@ class CFormulaScoring {
 
   static constexpr double kDefaultAcceptedMassDeviation = 0.2;
   static constexpr double kDefaultIsobaricCoalescenceDistance = 0.02;
-  static constexpr int kDefaultCalibratorID = 9;
+  static constexpr int kDefaultCalibratorID = CCalibrationConstants::TOF_TEMPERATURE_COMPENSATED;
   static constexpr double kLeastTolerance = 0.015;
 
   // The tolerance is half the peak's width if that is to be used and known; else the one in ppm if

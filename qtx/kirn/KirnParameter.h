@@ -63,7 +63,6 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   static constexpr double kDefaultFlatnessBaseline = 0.5;
   static constexpr double kDefaultWidthFragments = 0.75;
   static constexpr double kDefaultICATPartnerThreshSN = 2.0;
-  static constexpr double kDefaultIonTrapNoise = 100.0;
 
   CKirnParameter();
   CKirnParameter(const CKirnParameter&) = default;

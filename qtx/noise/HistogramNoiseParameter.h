@@ -60,7 +60,8 @@ class CHistogramNoiseParameter {
   bool Set_PeaklessNoise(bool use) { return m_noise.peaklessNoise.Set(use); }
   bool Get_PeaklessNoise(bool& use) const { return m_noise.peaklessNoise.Get(use); }
   // What counts as a peak to be removed: a flank goes on while each next point is smaller than this
-  // factor times the one before. Peaks with fewer points than the minimum stay.
+  // factor (1.1 by default) times the one before. Peaks with fewer points than the minimum (10 by
+  // default) stay.
   bool Set_PeaklessNoiseFactor(double factor) { return m_noise.peaklessFactor.Set(factor); }
   bool Get_PeaklessNoiseFactor(double& factor) const { return m_noise.peaklessFactor.Get(factor); }
   bool Set_PeaklessNoiseMinWidth(unsigned int points) {
@@ -70,37 +71,43 @@ class CHistogramNoiseParameter {
     return m_noise.peaklessMinWidth.Get(points);
   }
 
-  // Into how many segments the spectrum is divided at the most, and whether the logarithms of the
-  // intensities are compared.
+  // Into how many segments the spectrum is divided at the most (20 by default), and whether the
+  // logarithms of the intensities are compared (they are not by default).
   bool Set_MaxSegmentsForNoise(unsigned int count) { return m_noise.maxSegments.Set(count); }
   bool Get_MaxSegmentsForNoise(unsigned int& count) const { return m_noise.maxSegments.Get(count); }
   bool Set_LogScalingForNoise(bool use) { return m_noise.logScaling.Set(use); }
   bool Get_LogScalingForNoise(bool& use) const { return m_noise.logScaling.Get(use); }
 
-  // Takes the heights of maxima above their neighbouring minima in place of their intensities.
+  // Takes the heights of maxima above their neighbouring minima in place of their intensities. On
+  // by default.
   bool Set_UseDiff(bool use) { return m_noise.useDiff.Set(use); }
   bool Get_UseDiff() const { return m_noise.useDiff.Value(); }
 
-  // The noise is nowhere below this. Instruments with narrow peaks set kOneCount, which is less in
-  // spectra that don't come in counts: at most a millionth of their highest intensity.
+  // The noise is nowhere below this, by default 0. Instruments with narrow peaks set kOneCount,
+  // which is less in spectra that don't come in counts: at most a millionth of their highest
+  // intensity.
   bool Set_MinimalNoise(double noise) { return m_noise.minimalNoise.Set(noise); }
   bool Get_MinimalNoise(double& noise) const { return m_noise.minimalNoise.Get(noise); }
 
-  // Leaves out the maxima that have another one at the distance of isotopes.
+  // Leaves out the maxima that have another one at the distance of isotopes. On by default.
   bool Set_UseDistanceBasedCleanup(bool use) { return m_noise.distanceBasedCleanup.Set(use); }
   bool Get_UseDistanceBasedCleanup() const { return m_noise.distanceBasedCleanup.Value(); }
-  // Keeps the noise in proportion to what smoothing takes away from the spectrum.
+  // Ties the noise to what a light smoothing takes away from the spectrum, scaled to the same mean:
+  // where the noise is higher, it is lowered to that; where it is below a quarter of it, it is
+  // raised, at most fourfold. Off by default.
   bool Set_LimitDynamic(bool use) { return m_noise.limitDynamic.Set(use); }
   bool Get_LimitDynamic() const { return m_noise.limitDynamic.Value(); }
-  // Lets the noise rise with the mass up to its largest value.
+  // Lowers the noise left of its largest value until it rises all the way there. Off by default.
   bool Set_MonotoneNoiseFct(bool use) { return m_noise.monotoneNoiseFct.Set(use); }
   bool Get_MonotoneNoiseFct() const { return m_noise.monotoneNoiseFct.Value(); }
 
-  // The lowest noise of all segments for the whole spectrum.
+  // The lowest noise of all segments for the whole spectrum. Off by default.
   bool Set_NoiseFromSmallestSegment(bool use) { return m_noise.fromSmallestSegment.Set(use); }
   bool Get_NoiseFromSmallestSegment() const { return m_noise.fromSmallestSegment.Value(); }
 
-  // Chemical noise, which is a floor of the noise; see NoiseCurve::RaiseToChemicalNoise().
+  // A floor under the noise, for the chemical noise of low masses. Four numbers: 0, a level, and
+  // two masses. The floor is the level up to the first mass, nothing from the second on, and a line
+  // between. Anything else means no floor, which is the default.
   bool Set_ChemicalNoise(const std::vector<double>& noise) {
     return m_noise.chemicalNoise.Set(noise);
   }

@@ -34,13 +34,14 @@ class CHistogramNoiseV2 {
     CHistogramNoiseParameter::ENUM_HISTOGRAM_NOISE_MODE mode =
         CHistogramNoiseParameter::kDefaultHistogramNoiseMode;
 
-    // Keeps the levels in proportion to what smoothing takes away from the spectrum.
+    // Ties the levels to what a light smoothing takes away from the spectrum; see
+    // CHistogramNoiseParameter::Set_LimitDynamic().
     bool limitDynamic = false;
-    // Lets the levels rise up to the largest one.
+    // Lowers the levels left of the largest one until they rise all the way there.
     bool monotoneNoiseFct = false;
     // The smallest level for the whole spectrum.
     bool noiseFromSmallestSegment = false;
-    // A floor as NoiseCurve::RaiseToChemicalNoise() takes it.
+    // A floor of four numbers; see CHistogramNoiseParameter::Set_ChemicalNoise().
     std::vector<double> chemicalNoise{};
     // With INSTRUMENT_FRAGMENT_TOF the range starts at mass 20 or later, and the levels of low
     // masses are raised.

@@ -17,8 +17,9 @@ class CHistogramNoiseV3 {
   //
   // A peak reaches outwards from a maximum for as long as each next point is smaller than
   // peaklessNoiseFactor times the one before. Peaks of less than peaklessNoiseMinWidth points stay.
-  // Chemical noise is a floor as NoiseCurve::RaiseToChemicalNoise() takes it.
-  // CHISTOGRAMNOISE_ARRAYSIZE for vectors of different lengths.
+  // Chemical noise is a floor of four numbers: 0, a level, and two masses. The floor is the level
+  // up to the first mass, nothing from the second on, and a line between. CHISTOGRAMNOISE_ARRAYSIZE
+  // for vectors of different lengths.
   int CalculateNoise(const std::vector<double>& x, const std::vector<double>& y, double startMass,
                      double endMass, unsigned int maxSegments, double minimalNoise,
                      const std::vector<double>& chemicalNoise, double peaklessNoiseFactor,

@@ -32,15 +32,16 @@ class CBaseFinderParameter : public CParameter {
     SORT_DOUBLEINDEX_ASC = 11,
   };
 
-  // The kind of spectrum, by the instrument it comes from.
+  // The kind of spectrum, by the instrument it comes from. It chooses the methods of
+  // CKirnParameter.
   enum ENUM_SPECTRUMTYPE : int {
     SPECTRUM_TOF = 1,
-    SPECTRUM_TOF_VARIANT2 = 2,
-    SPECTRUM_TOF_VARIANT3 = 3,
-    SPECTRUM_LINEAR = 4,  // linear and post-source decay calibrations
+    SPECTRUM_TOF_VARIANT2 = 2,  // the same as SPECTRUM_TOF
+    SPECTRUM_TOF_VARIANT3 = 3,  // chemical noise stays, and no peak is taken for a fragment
+    SPECTRUM_LINEAR = 4,        // linear and post-source decay calibrations
     SPECTRUM_ION_TRAP = 5,
-    SPECTRUM_ION_TRAP_VARIANT2 = 6,
-    SPECTRUM_ION_TRAP_VARIANT3 = 7,
+    SPECTRUM_ION_TRAP_VARIANT2 = 6,  // for low charges, which neighbouring charges have to confirm
+    SPECTRUM_ION_TRAP_VARIANT3 = 7,  // the same as SPECTRUM_ION_TRAP
     SPECTRUM_TOF_HIGH_CHARGES = 8,
     SPECTRUM_ICR = 9,
     SPECTRUM_FRAGMENTS = 10,

@@ -34,8 +34,9 @@ class CEnhSumPeakFinderParameter
   void Set_PeakDistance(double distance) { m_own.peakDistance.Set(distance); }
   bool Get_PeakDistance(double& distance) const { return m_own.peakDistance.Get(distance); }
 
-  // The intensity by which a flank has to fall short of the model for less to be subtracted; by
-  // default ThreshSN times the noise.
+  // A peak is subtracted as the Gaussian that its rising flank tells, unless the spectrum is lower
+  // than that Gaussian beside the maximum. When it is lower by more than this intensity, a smaller
+  // Gaussian is subtracted, which fits the lower flank. By default ThreshSN times the noise.
   void Set_DetectionLimit(double limit) { m_own.detectionLimit.Set(limit); }
   bool Get_DetectionLimit(double& limit) const { return m_own.detectionLimit.Get(limit); }
 

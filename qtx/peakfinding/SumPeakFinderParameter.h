@@ -78,8 +78,9 @@ class CSumPeakFinderParameter
   }
   bool Has_IterateDetectValid() const { return m_own.iterateDetectMode.Value() != ITERATE_OFF; }
 
-  // Where the least noise of a spectrum is below a tenth of the average noise, or else below 0,
-  // half of the average takes its place. On from the start.
+  // Weak peaks are judged by the least noise of the spectrum. When that is below a tenth of the
+  // average noise, half of the average takes its place. Without this check, which is on from the
+  // start, only a negative noise is replaced.
   void Set_CheckNoiseAgainstOne(bool use) { m_own.checkNoiseAgainstOne = use; }
   bool Get_CheckNoiseAgainstOne() const { return m_own.checkNoiseAgainstOne; }
 
