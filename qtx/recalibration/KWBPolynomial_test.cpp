@@ -127,7 +127,7 @@ TEST(KWBPolynomial, ASecondGenerationLeavesNoisySpotsOut) {
     const ScratchFolder folder;
     Target target(5);
     target.AddSpot(15.0);
-    target.AddSpot(0.0);  // is exact, but shows the ends of the series only
+    target.AddSpot(0.01);  // fits best, but shows the ends of the series only
     target.times[6].erase(target.times[6].begin() + 8, target.times[6].end() - 8);
     target.generator.Set_IterationMode(mode, 5);
     target.generator.Set_Criteria(10, 300.0, 1.0, 5, 40, 3, false);
