@@ -14,7 +14,7 @@ namespace {
 bool RestoreZeros(const CCalibrator& calibrator, const std::vector<double>& masses,
                   const std::vector<double>& intensities, std::vector<double>& allMasses,
                   std::vector<double>& allIntensities) {
-  constexpr double kOnPoint = 0.25, kMostPoints = 1e8;
+  constexpr double kOnPoint = 0.25, kMostPoints = 1e7;
   if (masses.empty() || masses.size() != intensities.size()) return false;
   const double last = calibrator.MassToDIndex(masses.back());
   if (!(last < kMostPoints) || std::llround(last) + 1 <= std::ssize(masses)) return false;
