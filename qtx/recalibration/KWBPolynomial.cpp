@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qtx/calibration/TemperatureCompensatedConstants.h"
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/foundation/internal/Files.h"
 #include "qtx/recalibration/internal/AscendingOrder.h"
 #include "qtx/recalibration/internal/kwb/KWBFit.h"
@@ -20,11 +20,9 @@ unsigned int PossibleOrder(unsigned int order) { return std::clamp(order, 4u, 19
 
 // A TOF2 calibrator as one of the first generation; any other as it is.
 CCalibrator FirstGeneration(const CCalibrator& calibrator) {
-  if (calibrator.GetStrategyID() == CCalibrationConstants::TOF2) {
-    return CCalibrator(PlainTOFConstants(calibrator));
-  }
-  if (calibrator.GetStrategyID() != CCalibrationConstants::TOF2_TEMPERATURE_COMPENSATED)
-    return calibrator;
+  const int type = calibrator.GetStrategyID();
+  if (!IsSecondGenerationTOF(type)) return calibrator;
+  if (IsPlainTOF(type)) return CCalibrator(PlainTOFConstants(calibrator));
   CTOF2TemperatureCompensatedCalibrationConstants constants;
   calibrator.GetCalibConstants(&constants);
   return CCalibrator(CTOFTemperatureCompensatedCalibrationConstants(constants));

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <iomanip>
 
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/foundation/internal/Files.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/recalibration/KWBPolynomial.h"
@@ -50,16 +51,12 @@ CQTXError::ERRORCODES CKWBPolynomial::GenerateFromMassListsInternal(const Input&
 }
 
 CQTXError::ERRORCODES CKWBPolynomial::CheckInput(const Input& input) {
-  using Types = CCalibrationConstants;
   std::vector<int> types;
   for (const CalibrantSpot& spot : input.spots) {
     if (spot.calibrator) types.push_back(spot.calibrator->GetStrategyID());
   }
-  const int type = types.empty() ? Types::NO_CALIBRATION : types.front();
-  const bool isPlain = type == Types::TOF || type == Types::TOF2;
-  const bool isCompensated = type == Types::TOF_TEMPERATURE_COMPENSATED_V1 ||
-                             type == Types::TOF_TEMPERATURE_COMPENSATED ||
-                             type == Types::TOF2_TEMPERATURE_COMPENSATED;
+  const int type = types.empty() ? CCalibrationConstants::NO_CALIBRATION : types.front();
+  const bool isPlain = IsPlainTOF(type), isCompensated = IsTemperatureCompensatedTOF(type);
   const bool isBrimmel =
       BRIMMEL_QZ <= input.device && input.device <= BRIMMEL_FEW_SIGNALS && input.device != TARSYN;
   const struct {
@@ -71,7 +68,7 @@ CQTXError::ERRORCODES CKWBPolynomial::CheckInput(const Input& input) {
       {!input.doSizesMatch, CQTXError::KWBPOLYNOMIAL_DATASIZEMISMATCH, "Sizes do not match !"},
       {input.references.empty(), CQTXError::KWBPOLYNOMIAL_NOCALIBMASSES,
        "vector of reference masses empty !"},
-      {type == Types::NO_CALIBRATION, CQTXError::KWBPOLYNOMIAL_NOCALIBRATOR,
+      {type == CCalibrationConstants::NO_CALIBRATION, CQTXError::KWBPOLYNOMIAL_NOCALIBRATOR,
        "vector of calibrators empty !"},
       {std::ranges::count(types, type) != std::ssize(types),
        CQTXError::KWBPOLYNOMIAL_CALIBIDMISMATCH, "calib ID do not match !"},

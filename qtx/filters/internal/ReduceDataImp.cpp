@@ -4,8 +4,7 @@
 #include <numeric>
 #include <optional>
 
-#include "qtx/calibration/TOF2CalibrationConstants.h"
-#include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/FilterBase.h"
@@ -93,29 +92,17 @@ void AverageRuns(std::size_t factor, Signal& x, Signal& y) {
   y = std::move(means);
 }
 
-// Makes point j of the calibrator what point j * factor was.
-template <class Constants>
-void StretchAxis(CCalibrator& calibrator, double factor) {
-  Constants constants;
-  calibrator.GetCalibConstants(&constants);
-  constants.m_dDelay += calibrator.GetIndexOffset() * constants.m_dSampleInterval;
-  constants.m_dSampleInterval *= factor;
-  calibrator.SetIndexOffset(0);
-  calibrator.SetCalibConstants(constants);
-}
-
-// Nothing unless it is a time-of-flight calibrator.
+// Point j of the result is what point j * factor was. Nothing unless it is a time-of-flight
+// calibrator without temperatures.
 std::optional<CCalibrator> Stretched(CCalibrator calibrator, double factor) {
-  switch (calibrator.GetStrategyID()) {
-    case CCalibrationConstants::TOF:
-      StretchAxis<CTOFCalibrationConstants>(calibrator, factor);
-      return calibrator;
-    case CCalibrationConstants::TOF2:
-      StretchAxis<CTOF2CalibrationConstants>(calibrator, factor);
-      return calibrator;
-    default:
-      return std::nullopt;
-  }
+  if (!IsPlainTOF(calibrator.GetStrategyID())) return std::nullopt;
+  UseTOFConstants(calibrator, [&](auto& constants, auto& law) {
+    law.m_dDelay += calibrator.GetIndexOffset() * law.m_dSampleInterval;
+    law.m_dSampleInterval *= factor;
+    calibrator.SetIndexOffset(0);
+    calibrator.SetCalibConstants(constants);
+  });
+  return calibrator;
 }
 
 }  // namespace

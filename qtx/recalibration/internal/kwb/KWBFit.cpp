@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "qtx/calibration/TemperatureCompensatedConstants.h"
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -102,24 +102,8 @@ double ErrorPolynomial::At(double mass) const {
 }
 
 CTOFCalibrationConstants PlainTOFConstants(const CCalibrator& calibrator) {
-  const auto read = [&](auto constants) {
-    calibrator.GetCalibConstants(&constants);
-    return constants;
-  };
   CTOFCalibrationConstants constants;
-  switch (calibrator.GetStrategyID()) {
-    case CCalibrationConstants::TOF:
-      constants = read(constants);
-      break;
-    case CCalibrationConstants::TOF2:
-      constants = read(CTOF2CalibrationConstants());
-      break;
-    case CCalibrationConstants::TOF2_TEMPERATURE_COMPENSATED:
-      constants = read(CTOF2TemperatureCompensatedCalibrationConstants()).m_TOFConstants;
-      break;
-    default:
-      constants = read(CTOFTemperatureCompensatedCalibrationConstants()).m_TOFConstants;
-  }
+  UseTOFConstants(calibrator, [&](const auto&, const auto& law) { constants = law; });
   constants.m_nCalibMode = kQuadraticBaseMode;
   return constants;
 }

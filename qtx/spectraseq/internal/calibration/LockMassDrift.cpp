@@ -1,6 +1,6 @@
 #include "qtx/spectraseq/internal/calibration/LockMassDrift.h"
 
-#include "qtx/calibration/TemperatureCompensatedConstants.h"
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"
 
 namespace ZELM::QTX::internal {
@@ -49,25 +49,17 @@ void FillDrift(std::vector<double>& drift, double noDrift) {
   std::fill(end, drift.end(), first < end ? end[-1] : noDrift);
 }
 
-template <class Constants, class Law>
-CQTXError::ERRORCODES ShiftMassOffset(const CCalibrator& delivered, double shift,
-                                      CCalibrator& corrected, Law lawOf) {
-  Constants constants;
-  delivered.GetCalibConstants(&constants);
-  if (const auto error = delivered.GetCalibrationError(); error != CQTXError::QTX_OK) return error;
-  lawOf(constants).m_dMassOffset += shift;
-  corrected.SetCalibConstants(constants);
-  return CQTXError::QTX_OK;
-}
-
+// Only the second generation has a mass offset.
 CQTXError::ERRORCODES ShiftMasses(const CCalibrator& delivered, double shift,
                                   CCalibrator& corrected) {
-  if (delivered.GetStrategyID() == CCalibrationConstants::TOF2) {
-    return ShiftMassOffset<CTOF2CalibrationConstants>(delivered, shift, corrected, std::identity());
-  }
-  return ShiftMassOffset<CTOF2TemperatureCompensatedCalibrationConstants>(
-      delivered, shift, corrected,
-      [](auto& constants) -> auto& { return constants.Get_TOFCalibrationConstant(); });
+  if (const auto error = delivered.GetCalibrationError(); error != CQTXError::QTX_OK) return error;
+  UseTOFConstants(delivered, [&](auto& constants, auto& law) {
+    if constexpr (requires { law.m_dMassOffset; }) {
+      law.m_dMassOffset += shift;
+      corrected.SetCalibConstants(constants);
+    }
+  });
+  return CQTXError::QTX_OK;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <boost/make_shared.hpp>
 #include <optional>
 
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/foundation/internal/MassTolerance.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 #include "qtx/spectraseq/internal/calibration/LockMassDrift.h"
@@ -14,16 +15,6 @@ using namespace internal;
 namespace {
 
 using Settings = CSpectraSeqLockMassParameter;
-using Constants = CCalibrationConstants;
-
-bool IsSecondGeneration(int strategy) {
-  return strategy == Constants::TOF2 || strategy == Constants::TOF2_TEMPERATURE_COMPENSATED;
-}
-
-bool IsTimeOfFlight(int strategy) {
-  return strategy == Constants::TOF || strategy == Constants::TOF_TEMPERATURE_COMPENSATED_V1 ||
-         strategy == Constants::TOF_TEMPERATURE_COMPENSATED || IsSecondGeneration(strategy);
-}
 
 // How values deviate from a reference. NaN is left out, and fewer than two values tell nothing.
 struct Deviations {
@@ -113,8 +104,9 @@ class LockMassRun {
       const int strategy = spectrum.calibrator.GetStrategyID();
       if (spectrum.type != ISpectraSeqAccess::LINE_SPECTRUM)
         return CQTXError::LOCKMASS_WRONGSPECTRUMTYPE;
-      if (!IsTimeOfFlight(strategy)) return CQTXError::LOCKMASS_UNSUPPORTED_CALIBRATORTYPE;
-      if (m_mode == Settings::SHIFT_MASS && !IsSecondGeneration(strategy))
+      if (!IsPlainTOF(strategy) && !IsTemperatureCompensatedTOF(strategy))
+        return CQTXError::LOCKMASS_UNSUPPORTED_CALIBRATORTYPE;
+      if (m_mode == Settings::SHIFT_MASS && !IsSecondGenerationTOF(strategy))
         return CQTXError::LOCKMASS_MODE_NOTAVAILABLE;
       m_delivered[i] = spectrum.calibrator;
       for (LockTrace& lock : m_locks) AppendStrongestPeak(spectrum, threshold, lock);
