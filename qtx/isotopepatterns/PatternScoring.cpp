@@ -4,10 +4,13 @@
 #include <cmath>
 #include <limits>
 #include <numeric>
+#include <optional>
 #include <span>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/isotopepatterns/ChargeChains.h"
 #include "qtx/isotopepatterns/internal/ChargeMap.h"
+#include "qtx/isotopepatterns/internal/PatternMatch.h"
 #include "qtx/numerics/filters1d/Morphology.h"
 #include "qtx/numerics/internal/VectorSums.h"
 
@@ -33,15 +36,50 @@ Rank HighestPositions(Rank rank, std::size_t positions) {
                                                                               : Rank();
 }
 
+// A pattern of at least two positions where it is compared with measured data.
+struct Placement {
+  Values mz;
+  Values intensity;         // theoretical
+  Rank highest;             // the three highest positions
+  std::span<double> found;  // receives the measured intensities
+};
+
+// A pattern that is compared at one place after the other.
+class MovingPattern {
+ public:
+  MovingPattern(Values mz, Values intensity)
+      : m_mz(mz),
+        m_intensity(intensity),
+        m_rank(mz.size()),
+        m_placed(mz.size()),
+        m_found(mz.size()) {
+    std::iota(m_rank.begin(), m_rank.end(), 0u);
+    std::ranges::stable_sort(m_rank, DescendingNaNLast(),
+                             [&](unsigned int k) { return intensity[k]; });
+  }
+
+  // Valid until the next call.
+  Placement MovedBy(double shift) {
+    std::ranges::transform(m_mz, m_placed.begin(), [=](double mz) { return mz + shift; });
+    return {m_placed, m_intensity, HighestPositions(m_rank, m_mz.size()), m_found};
+  }
+
+ private:
+  Values m_mz, m_intensity;
+  std::vector<unsigned int> m_rank;
+  std::vector<double> m_placed, m_found;
+};
+
 // The least-squares factor from measured to theoretical intensities, damped by the interference.
 struct DampedFit {
-  DampedFit(Values pattern, Values found, double interference) {
-    const double n = static_cast<double>(pattern.size());
-    scale = Dot(found, pattern) / (n * interference * interference + Dot(found, found));
+  DampedFit(const Placement& pattern, double interference) {
+    const Values found = pattern.found;
+    const double n = static_cast<double>(found.size());
+    scale = Dot(found, pattern.intensity) / (n * interference * interference + Dot(found, found));
     const double penalty = scale * interference * scale * interference;
     double residuals = 0.0;
-    for (std::size_t k = 0; k < pattern.size(); ++k) {
-      const double residual = pattern[k] - scale * found[k];
+    for (std::size_t k = 0; k < found.size(); ++k) {
+      const double residual = pattern.intensity[k] - scale * found[k];
       residuals += residual * residual + penalty;
     }
     fom = residuals == 0.0 ? 0.0 : n / residuals;
@@ -52,40 +90,35 @@ struct DampedFit {
 };
 
 // Theoretical over measured intensity: of the first position if it is the highest, otherwise of
-// those of the highest that count. False when nothing was measured there.
+// those of the highest that count. Nothing when none was measured there.
 template <class Counts>
-bool FindRatio(Values pattern, Values found, Rank highest, Counts counts, double& ratio) {
+std::optional<double> FindRatio(const Placement& pattern, Counts counts) {
+  const Rank highest = pattern.highest;
   double theoretical = 0.0, measured = 0.0;
   for (const unsigned int k : highest[0] == 0 ? highest.first(1) : highest) {
     if (highest[0] != 0 && !counts(k)) continue;
-    theoretical += pattern[k];
-    measured += found[k];
+    theoretical += pattern.intensity[k];
+    measured += pattern.found[k];
   }
-  ratio = measured == 0.0 ? 0.0 : theoretical / measured;
-  return measured != 0.0;
+  if (measured == 0.0) return std::nullopt;
+  return theoretical / measured;
 }
 
-struct PeakList {
-  // The margin lets a search begin below a peak that has moved a little.
-  std::int64_t StartBelow(std::int64_t peak, double position) const {
-    return LastPeakBelow(mz, peak, position - 0.05);
-  }
+// The margin lets a search begin below a peak that has moved a little.
+std::int64_t StartBelow(Values mz, std::int64_t peak, double position) {
+  return LastPeakBelow(mz, peak, position - 0.05);
+}
 
-  // Calls visit(peak, distance) for the peaks from start to end that lie within reach.
-  template <class Visit>
-  void Around(double position, double reach, std::int64_t start, std::int64_t end,
-              Visit visit) const {
-    end = std::min(end, std::ssize(mz));
-    for (auto i = FirstPeakFrom(mz, start, position - reach); i < end && mz[i] <= position + reach;
-         ++i) {
-      visit(i, std::abs(mz[i] - position));
-    }
+// Calls visit(peak, distance) for the peaks from start to end that lie within reach.
+template <class Visit>
+void Around(Values mz, double position, double reach, std::int64_t start, std::int64_t end,
+            Visit visit) {
+  end = std::min(end, std::ssize(mz));
+  for (auto i = FirstPeakFrom(mz, start, position - reach); i < end && mz[i] <= position + reach;
+       ++i) {
+    visit(i, std::abs(mz[i] - position));
   }
-
-  Values mz;
-  const double* intensity;
-  const double* initialIntensity;
-};
+}
 
 // The levels of both figures of merit.
 struct Interference {
@@ -94,63 +127,174 @@ struct Interference {
 };
 
 // The highest peaks one spacing before the pattern, and between its isotopes.
-Interference FindInterference(const PeakList& list, std::int64_t start, std::int64_t end,
-                              Values patternMZ, double tolerance, double noise) {
+Interference FindInterference(const ScoredPeaks& peaks, std::int64_t start, Values patternMZ,
+                              double tolerance) {
   constexpr double kShareOfValleys = 0.1;
-  Interference level{noise, noise};
+  Interference level{peaks.noise, peaks.noise};
   if (patternMZ.size() <= 2) return level;
   const double n = static_cast<double>(patternMZ.size());
   const double spacing = patternMZ[2] - patternMZ[0];
   const auto raise = [](double& value, double to) { value = std::max(value, to); };
 
   const double before = 2.0 * patternMZ[0] - patternMZ[2];
-  list.Around(before, spacing, list.StartBelow(start, before), end, [&](auto i, double distance) {
-    if (distance >= tolerance) return;
-    raise(level.current, list.intensity[i] / n);
-    raise(level.initial, list.initialIntensity[i] / n);
-  });
+  Around(peaks.mz, before, spacing, StartBelow(peaks.mz, start, before), peaks.end,
+         [&](auto i, double distance) {
+           if (distance >= tolerance) return;
+           raise(level.current, peaks.intensity[i] / n);
+           raise(level.initial, peaks.initialIntensity[i] / n);
+         });
   for (std::size_t k = 0; k < patternMZ.size(); k += 2) {
-    list.Around(patternMZ[k], spacing, start, end, [&](auto i, double distance) {
+    Around(peaks.mz, patternMZ[k], spacing, start, peaks.end, [&](auto i, double distance) {
       if (spacing / 3.0 < distance && distance < 2.0 * spacing / 3.0) {
-        raise(level.current, kShareOfValleys * list.intensity[i]);
+        raise(level.current, kShareOfValleys * peaks.intensity[i]);
       }
       if (spacing / 5.0 < distance && distance < 4.0 * spacing / 5.0) {
-        raise(level.initial, list.initialIntensity[i]);
+        raise(level.initial, peaks.initialIntensity[i]);
       }
     });
   }
   return level;
 }
 
-double FractionOfSmallPeaks(const PeakList& list, std::int64_t start, double position,
+double FractionOfSmallPeaks(const ScoredPeaks& peaks, std::int64_t start, double position,
                             double height) {
   double all = 0.0, small = 0.0;
-  list.Around(position, 0.75, start, std::ssize(list.mz), [&](auto i, double) {
+  Around(peaks.mz, position, 0.75, start, std::ssize(peaks.mz), [&](auto i, double) {
     ++all;
-    small += list.initialIntensity[i] < height;
+    small += peaks.initialIntensity[i] < height;
   });
   return all > 0.0 ? small / all : 1.0;
 }
 
-// The peaks that stand at the isotopes of a pattern. Returns their mean width.
-double CollectAnalyzedPeaks(const PeakList& list, const double* area, const double* width,
-                            Values patternMZ, Values pattern, double tolerance,
-                            CIsotopePatternAttributes& matched) {
-  std::vector<double> masses, intensities, areas;
-  for (auto* values : {&masses, &intensities, &areas}) values->reserve(pattern.size());
-  WeightedSpread widths;
-  for (std::size_t k = 0; k < pattern.size(); ++k) {
-    if (pattern[k] == 0.0) continue;
-    const std::int64_t i = NearestPeak(list.mz, 0, patternMZ[k], tolerance);
-    masses.push_back(i < 0 ? patternMZ[k] : list.mz[i]);
-    const double height = intensities.emplace_back(i < 0 ? 0.0 : list.intensity[i]);
-    areas.push_back(area && height != 0.0 ? area[i] * pattern[k] / height : 0.0);
-    if (width && i >= 0) widths.Add(width[i], pattern[k]);
+// Finds the intensities at the positions, and gives by how much their peaks miss the isotopes.
+WeightedSpread MeasurePositions(const ScoredPeaks& peaks, std::int64_t start, double tolerance,
+                                const Placement& pattern) {
+  WeightedSpread deviations;
+  for (std::size_t k = 0; k < pattern.mz.size(); ++k) {
+    const std::int64_t peak = NearestPeak(peaks.mz, start, pattern.mz[k], tolerance);
+    pattern.found[k] = peak < 0 ? 0.0 : peaks.intensity[peak];
+    if (pattern.intensity[k] > 0.0) {
+      deviations.Add(peak < 0 ? 0.0 : peaks.mz[peak] - pattern.mz[k], pattern.intensity[k]);
+    }
   }
-  matched.Set_Masses(masses);
-  matched.Set_Intensities(intensities);
-  if (area) matched.Set_Area(areas);
-  return widths.Weights() != 0.0 ? widths.Mean() : 0.0;
+  return deviations;
+}
+
+// The match of a pattern where it stands, without shift, width and peaks.
+//
+// 1. As many of its isotopes as stand above the noise, from 2 to 4, have to be found in a row.
+// 2. The intensities nearest to its positions are scaled onto it. Those halfway between the
+//    isotopes should be 0: what is measured there counts as a residual.
+// 3. Peaks of others between the isotopes and before the first raise the interference.
+// 4. Both of its highest positions have to stand clear of the noise, in the data and in theory.
+PatternMatch MatchPlacement(const ScoredPeaks& peaks, const Placement& pattern) {
+  constexpr double kVisible = 5.0, kSignificant = 1.5;  // times the noise
+  PatternMatch match;
+  if (peaks.mz.empty()) return match;
+  const std::size_t n = pattern.mz.size(), size = peaks.mz.size();
+  const std::int64_t start =
+      StartBelow(peaks.mz, std::min<std::size_t>(peaks.first, size - 1), pattern.mz[0]);
+  unsigned int run, expectedRun;
+  CChargeChains<double, double>().LargestMatchingChain(
+      peaks.mz.data(), peaks.intensity, start, size - 1, pattern.mz.data(),
+      pattern.intensity.data(), n, kVisible * peaks.noise, peaks.tolerance, true, true, run,
+      expectedRun);
+  if (run < std::clamp(expectedRun, 2u, 4u)) return match;
+
+  const unsigned int charge =
+      n < 3 ? 1 : RoundedCharge(kPeptideIsotopeDistance / (pattern.mz[2] - pattern.mz[0]));
+  const double tolerance = ToleranceAtCharge(peaks.tolerance, charge);
+  const WeightedSpread deviations = MeasurePositions(peaks, start, tolerance, pattern);
+  if (deviations.Weights() != 0.0) {
+    match.mzCorrection = deviations.Mean();
+    match.mzStdDev = deviations.StdDev();
+  }
+
+  const Rank highest = pattern.highest;
+  const auto ratio = FindRatio(pattern, [&](unsigned int k) {
+    return peaks.mzLow < pattern.mz[k] && pattern.mz[k] < peaks.mzHigh;
+  });
+  if (!ratio) {
+    if (highest[0] == 0) match.ratio = -1.0;
+    return match;
+  }
+  match.ratio = *ratio;
+
+  const Interference level = FindInterference(peaks, start, pattern.mz, tolerance);
+  const DampedFit fit(pattern, level.current);
+  const double overlap = Dot(pattern.found, pattern.intensity);
+  match.scale = fit.scale;
+  match.scaleLS =
+      overlap != 0.0 ? Dot(pattern.intensity, pattern.intensity) / overlap : match.scale;
+  const auto isSignificant = [&](unsigned int k) {
+    return pattern.intensity[k] > kSignificant * peaks.noise * match.scaleLS &&
+           pattern.found[k] > kSignificant * peaks.noise;
+  };
+  if (isSignificant(highest[0]) && isSignificant(highest[1])) {
+    match.fom = fit.fom;
+    match.fomVar = DampedFit(pattern, level.initial).fom;
+  }
+  match.fractionSmallerPeaks =
+      FractionOfSmallPeaks(peaks, start, pattern.mz[highest[0]], 1.2 / match.scaleLS);
+  return match;
+}
+
+// Adds the peaks that stand at the isotopes of a pattern, and their mean width.
+void CollectAnalyzedPeaks(const ScoredPeaks& peaks, const Placement& pattern, PatternMatch& match) {
+  std::vector<double> masses, intensities, areas;
+  for (auto* values : {&masses, &intensities, &areas}) values->reserve(pattern.mz.size());
+  WeightedSpread widths;
+  for (std::size_t k = 0; k < pattern.mz.size(); ++k) {
+    const double share = pattern.intensity[k];
+    if (share == 0.0) continue;
+    const std::int64_t i = NearestPeak(peaks.mz, 0, pattern.mz[k], peaks.tolerance);
+    masses.push_back(i < 0 ? pattern.mz[k] : peaks.mz[i]);
+    const double height = intensities.emplace_back(i < 0 ? 0.0 : peaks.intensity[i]);
+    areas.push_back(peaks.area && height != 0.0 ? peaks.area[i] * share / height : 0.0);
+    if (peaks.width && i >= 0) widths.Add(peaks.width[i], share);
+  }
+  match.matched.Set_Masses(masses);
+  match.matched.Set_Intensities(intensities);
+  if (peaks.area) match.matched.Set_Area(areas);
+  if (widths.Weights() != 0.0) match.meanWidth = widths.Mean();
+}
+
+// An empty list when an array is missing.
+Values PeaksOf(const double* mz, const double* intensity, const double* initialIntensity,
+               unsigned int peaks) {
+  return mz && intensity && initialIntensity ? Values(mz, peaks) : Values();
+}
+
+struct ProfileFit {
+  double fom = 0.0, scale = 0.0, ratio = 0.0, slope = 0.0;
+};
+
+// The points first to last of a profile.
+struct ProfileRange {
+  const double* profile;
+  const CCalibrator& calibrator;
+  unsigned int first, last;
+};
+
+ProfileFit FitProfile(const ProfileRange& range, const Placement& pattern, double interference) {
+  const auto& [profile, calibrator, first, last] = range;
+  for (std::size_t k = 0; k < pattern.mz.size(); ++k) {
+    // The end points reach one point further.
+    const double index = calibrator.MassToDIndex(pattern.mz[k]);
+    const bool isInside =
+        profile && first <= last && first - 1.0 <= std::trunc(index) && std::trunc(index) <= last;
+    pattern.found[k] = isInside ? ValueAtIndex({profile + first, last - first + std::size_t{1}},
+                                               std::max(index - first, 0.0))
+                                : 0.0;
+  }
+  const auto ratio = FindRatio(pattern, [](unsigned int) { return true; });
+  if (!ratio) return {.ratio = -1.0};
+  const DampedFit fit(pattern, interference);
+  const double squares = Dot(pattern.found, pattern.found);
+  return {.fom = fit.fom,
+          .scale = fit.scale,
+          .ratio = *ratio,
+          .slope = squares != 0.0 ? Dot(pattern.found, pattern.intensity) / squares : fit.scale};
 }
 
 // The running maximum of the points first to last, over a window of that width in m/z.
@@ -177,16 +321,37 @@ std::vector<double> Dilated(const double* profile, const CCalibrator& calibrator
 
 }  // namespace
 
-void Scoring::RankPositions(const std::vector<double>& patternIntensity) {
-  m_rank.resize(patternIntensity.size());
-  std::iota(m_rank.begin(), m_rank.end(), 0u);
-  std::ranges::stable_sort(m_rank, DescendingNaNLast(),
-                           [&](unsigned int k) { return patternIntensity[k]; });
-}
+PatternMatch internal::MatchPattern(const ScoredPeaks& peaks, Values patternMZ,
+                                    Values patternIntensity, unsigned int anchor,
+                                    double spacingsBelow, double spacingsAbove) {
+  PatternMatch best;
+  const Values mz = peaks.mz;
+  const std::size_t n = patternMZ.size();
+  if (anchor >= mz.size()) return best;
+  if (n < 2) {
+    best.fom = best.fomVar = FOMWithoutComparison(n);
+    return best;
+  }
 
-void Scoring::Place(const std::vector<double>& patternMZ, double shift) {
-  m_placed = patternMZ;
-  for (double& position : m_placed) position += shift;
+  const bool isZeroFilled = n >= 3 && patternIntensity[1] == 0.0;
+  const double spacing = patternMZ[isZeroFilled ? 2 : 1] - patternMZ[0];
+  std::size_t low = anchor, high = anchor;
+  while (low > 0 && mz[low - 1] > mz[anchor] - (spacingsBelow + 0.5) * spacing) --low;
+  while (high + 1 < mz.size() && mz[high + 1] < mz[anchor] + (spacingsAbove + 0.5) * spacing) {
+    ++high;
+  }
+
+  MovingPattern pattern(patternMZ, patternIntensity);
+  for (std::size_t peak = low; peak <= high; ++peak) {
+    const double shift = mz[peak] - mz[anchor];
+    if (std::abs(std::remainder(shift, spacing)) > peaks.tolerance) continue;
+    PatternMatch match = MatchPlacement(peaks, pattern.MovedBy(shift));
+    if (!(match.fom > best.fom)) continue;
+    best = std::move(match);
+    best.shift = shift + best.mzCorrection;
+  }
+  if (best.fom > 0.0) CollectAnalyzedPeaks(peaks, pattern.MovedBy(best.shift), best);
+  return best;
 }
 
 Code Scoring::FOMSingleMatch(const double* mz, const double* intensity,
@@ -198,59 +363,32 @@ Code Scoring::FOMSingleMatch(const double* mz, const double* intensity,
                              double& fom, double& fomVar, double& scale, double& ratio,
                              double& scaleLS, double& mzCorrection, double& mzStdDev,
                              double& fractionSmallerPeaks) {
-  constexpr double kVisible = 5.0;      // times the noise
-  constexpr double kSignificant = 1.5;  // times the noise
   const std::size_t n = patternMZ.size();
   const Rank highest = HighestPositions(rank, n);
   if (n != patternIntensity.size() || (n >= 2 && highest.empty())) return SCORING_PATTERN_SIZES;
-  fom = fomVar = n < 2 ? FOMWithoutComparison(n) : 0.0;
-  if (n < 2 || peaks == 0 || !mz || !intensity || !initialIntensity) return SCORING_OK;
-
-  const PeakList list{{mz, peaks}, intensity, initialIntensity};
-  const std::int64_t start = list.StartBelow(std::min(first, peaks - 1), patternMZ[0]);
-  unsigned int run, expectedRun;
-  m_chains.LargestMatchingChain(mz, intensity, start, peaks - 1, patternMZ.data(),
-                                patternIntensity.data(), n, kVisible * noise, tolerance, true, true,
-                                run, expectedRun);
-  if (run < std::clamp(expectedRun, 2u, 4u)) return SCORING_OK;
-
-  const unsigned int charge =
-      n < 3 ? 1 : RoundedCharge(kPeptideIsotopeDistance / (patternMZ[2] - patternMZ[0]));
-  tolerance = ToleranceAtCharge(tolerance, charge);
-  m_found.resize(n);
-  WeightedSpread deviations;
-  for (std::size_t k = 0; k < n; ++k) {
-    const std::int64_t peak = NearestPeak(list.mz, start, patternMZ[k], tolerance);
-    m_found[k] = peak < 0 ? 0.0 : intensity[peak];
-    if (patternIntensity[k] > 0.0) {
-      deviations.Add(peak < 0 ? 0.0 : mz[peak] - patternMZ[k], patternIntensity[k]);
-    }
-  }
-  mzCorrection = deviations.Weights() != 0.0 ? deviations.Mean() : 0.0;
-  if (deviations.Weights() != 0.0) mzStdDev = deviations.StdDev();
-
-  const auto isInside = [&](unsigned int k) {
-    return mzLow < patternMZ[k] && patternMZ[k] < mzHigh;
-  };
-  if (!FindRatio(patternIntensity, m_found, highest, isInside, ratio)) {
-    if (highest[0] == 0) ratio = -1.0;
+  if (n < 2) {
+    fom = fomVar = FOMWithoutComparison(n);
     return SCORING_OK;
   }
-
-  const Interference level = FindInterference(list, start, end, patternMZ, tolerance, noise);
-  const DampedFit fit(patternIntensity, m_found, level.current);
-  const double overlap = Dot(m_found, patternIntensity);
-  scale = fit.scale;
-  scaleLS = overlap != 0.0 ? Dot(patternIntensity, patternIntensity) / overlap : scale;
-  const auto isSignificant = [&](unsigned int k) {
-    return patternIntensity[k] > kSignificant * noise * scaleLS &&
-           m_found[k] > kSignificant * noise;
-  };
-  if (isSignificant(highest[0]) && isSignificant(highest[1])) {
-    fom = fit.fom;
-    fomVar = DampedFit(patternIntensity, m_found, level.initial).fom;
-  }
-  fractionSmallerPeaks = FractionOfSmallPeaks(list, start, patternMZ[highest[0]], 1.2 / scaleLS);
+  std::vector<double> found(n);
+  const PatternMatch match = MatchPlacement({.mz = PeaksOf(mz, intensity, initialIntensity, peaks),
+                                             .intensity = intensity,
+                                             .initialIntensity = initialIntensity,
+                                             .mzLow = mzLow,
+                                             .mzHigh = mzHigh,
+                                             .first = first,
+                                             .end = end,
+                                             .tolerance = tolerance,
+                                             .noise = noise},
+                                            {patternMZ, patternIntensity, highest, found});
+  fom = match.fom;
+  fomVar = match.fomVar;
+  scale = match.scale;
+  ratio = match.ratio;
+  scaleLS = match.scaleLS;
+  mzCorrection = match.mzCorrection;
+  mzStdDev = match.mzStdDev;
+  fractionSmallerPeaks = match.fractionSmallerPeaks;
   return SCORING_OK;
 }
 
@@ -264,49 +402,32 @@ Code Scoring::FOMMatch(const double* mz, const double* intensity, const double* 
                        double& mzCorrection, double& mzStdDev, double& meanWidth,
                        double& fractionSmallerPeaks, CIsotopePatternAttributes& matched) {
   fom = fomVar = scale = shiftPattern = mzCorrection = mzStdDev = 0.0;
-  const std::size_t n = patternMZ.size();
-  if (n != patternIntensity.size()) return SCORING_PATTERN_SIZES;
-  if (anchor >= peaks || !mz) return SCORING_OK;
-  if (n < 2) {
-    fom = fomVar = FOMWithoutComparison(n);
-    return SCORING_OK;
-  }
-
-  const bool isZeroFilled = n >= 3 && patternIntensity[1] == 0.0;
-  const double spacing = patternMZ[isZeroFilled ? 2 : 1] - patternMZ[0];
-  unsigned int low = anchor, high = anchor;
-  while (low > 0 && mz[low - 1] > mz[anchor] - (spacingsBelow + 0.5) * spacing) --low;
-  while (high + 1 < peaks && mz[high + 1] < mz[anchor] + (spacingsAbove + 0.5) * spacing) ++high;
-
-  RankPositions(patternIntensity);
-  double bestShift = 0.0;
-  for (unsigned int peak = low; peak <= high; ++peak) {
-    struct {
-      double fom, fomVar, scale, ratio, scaleLS, correction, stdDev, fraction;
-    } trial{};
-    const double shift = mz[peak] - mz[anchor];
-    if (std::abs(std::remainder(shift, spacing)) > tolerance) continue;
-    Place(patternMZ, shift);
-    FOMSingleMatch(mz, intensity, initialIntensity, mzLow, mzHigh, first, end, peaks, m_placed,
-                   patternIntensity, m_rank, tolerance, noise, trial.fom, trial.fomVar, trial.scale,
-                   trial.ratio, trial.scaleLS, trial.correction, trial.stdDev, trial.fraction);
-    if (!(trial.fom > fom)) continue;
-    fom = trial.fom;
-    fomVar = trial.fomVar;
-    scale = trial.scale;
-    ratio = trial.ratio;
-    scaleLS = trial.scaleLS;
-    mzCorrection = trial.correction;
-    mzStdDev = trial.stdDev;
-    fractionSmallerPeaks = trial.fraction;
-    bestShift = shift;
-  }
-  if (fom == 0.0) return SCORING_OK;
-
-  shiftPattern = bestShift + mzCorrection;
-  Place(patternMZ, shiftPattern);
-  meanWidth = CollectAnalyzedPeaks({{mz, peaks}, intensity, initialIntensity}, area, width,
-                                   m_placed, patternIntensity, tolerance, matched);
+  if (patternMZ.size() != patternIntensity.size()) return SCORING_PATTERN_SIZES;
+  PatternMatch match =
+      MatchPattern({.mz = PeaksOf(mz, intensity, initialIntensity, peaks),
+                    .intensity = intensity,
+                    .initialIntensity = initialIntensity,
+                    .area = area,
+                    .width = width,
+                    .mzLow = mzLow,
+                    .mzHigh = mzHigh,
+                    .first = first,
+                    .end = end,
+                    .tolerance = tolerance,
+                    .noise = noise},
+                   patternMZ, patternIntensity, anchor, spacingsBelow, spacingsAbove);
+  fom = match.fom;
+  fomVar = match.fomVar;
+  if (match.matched.Get_Masses().empty()) return SCORING_OK;
+  scale = match.scale;
+  ratio = match.ratio;
+  scaleLS = match.scaleLS;
+  shiftPattern = match.shift;
+  mzCorrection = match.mzCorrection;
+  mzStdDev = match.mzStdDev;
+  meanWidth = match.meanWidth;
+  fractionSmallerPeaks = match.fractionSmallerPeaks;
+  matched = std::move(match.matched);
   return SCORING_OK;
 }
 
@@ -319,28 +440,17 @@ Code Scoring::FOMSingleMatchProfil(const double* profile, const CCalibrator& cal
   const std::size_t n = patternMZ.size();
   const Rank highest = HighestPositions(rank, n);
   if (n != patternIntensity.size() || (n >= 2 && highest.empty())) return SCORING_PATTERN_SIZES;
-  fom = n < 2 ? FOMWithoutComparison(n) : 0.0;
-  if (n < 2) return SCORING_OK;
-
-  m_found.assign(n, 0.0);
-  for (std::size_t k = 0; profile && first <= last && k < n; ++k) {
-    // The end points reach one point further.
-    const double index = calibrator.MassToDIndex(patternMZ[k]);
-    if (first - 1.0 <= std::trunc(index) && std::trunc(index) <= last) {
-      m_found[k] = ValueAtIndex({profile + first, last - first + std::size_t{1}},
-                                std::max(index - first, 0.0));
-    }
-  }
-  if (!FindRatio(
-          patternIntensity, m_found, highest, [](unsigned int) { return true; }, ratio)) {
-    ratio = -1.0;
+  if (n < 2) {
+    fom = FOMWithoutComparison(n);
     return SCORING_OK;
   }
-  const DampedFit fit(patternIntensity, m_found, noise);
-  const double squares = Dot(m_found, m_found);
+  std::vector<double> found(n);
+  const ProfileFit fit = FitProfile({profile, calibrator, first, last},
+                                    {patternMZ, patternIntensity, highest, found}, noise);
   fom = fit.fom;
   scale = fit.scale;
-  slope = squares != 0.0 ? Dot(m_found, patternIntensity) / squares : scale;
+  ratio = fit.ratio;
+  slope = fit.slope;
   return SCORING_OK;
 }
 
@@ -373,26 +483,22 @@ Code Scoring::FOMMatchProfil(const double* profile, const CCalibrator& calibrato
   const auto highestAround = [&](double mz) {
     return dilated[std::clamp<std::int64_t>(calibrator.MassToIndex(mz), first, last) - first];
   };
-  RankPositions(patternIntensity);
+  MovingPattern pattern(patternMZ, patternIntensity);
   double worst = std::numeric_limits<double>::infinity();
   for (double trialShift = -below; trialShift < above; trialShift += step) {
-    Place(patternMZ, trialShift);
+    const Placement placement = pattern.MovedBy(trialShift);
     double between = 0.0;
     for (std::size_t k = 0; k < n; k += 2) {
-      between = std::max(
-          {between, highestAround(m_placed[k] + third), highestAround(m_placed[k] + 2.0 * third)});
+      between = std::max({between, highestAround(placement.mz[k] + third),
+                          highestAround(placement.mz[k] + 2.0 * third)});
     }
-    struct {
-      double fom, scale, ratio, slope;
-    } trial{};
-    FOMSingleMatchProfil(profile, calibrator, first, last, m_placed, patternIntensity, m_rank,
-                         0.1 * between, trial.fom, trial.scale, trial.ratio, trial.slope);
-    if (trial.fom > 0.0) worst = std::min(worst, trial.fom);
-    if (!(trial.fom > fom)) continue;
-    fom = trial.fom;
-    scale = trial.scale;
-    ratio = trial.ratio;
-    slope = trial.slope;
+    const ProfileFit fit = FitProfile({profile, calibrator, first, last}, placement, 0.1 * between);
+    if (fit.fom > 0.0) worst = std::min(worst, fit.fom);
+    if (!(fit.fom > fom)) continue;
+    fom = fit.fom;
+    scale = fit.scale;
+    ratio = fit.ratio;
+    slope = fit.slope;
     shift = trialShift;
   }
   if (std::isfinite(worst)) fom -= worst;

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "qtx/isotopepatterns/Kirn2Parameter.h"
-#include "qtx/isotopepatterns/PatternScoring.h"
 #include "qtx/isotopepatterns/PattersonFFTChargeDetection.h"
 #include "qtx/isotopepatterns/internal/InternalResults.h"
 
@@ -153,7 +152,6 @@ class CDeisotoping<double, double> {
   std::vector<double> m_mapCharges = std::vector<double>(kMapSize);
   std::vector<double> m_mapValues = std::vector<double>(kMapSize);
   CPattersonFFTChargeDetection<double, double> m_PattersonChargeDetection;
-  CPatternScoring<double, double> m_PatternScoringPeaks;
 };
 
 }  // namespace ZELM::QTX

@@ -6,6 +6,7 @@
 #include "qtx/foundation/AlgorithmsForContainers.h"
 #include "qtx/isotopepatterns/internal/ChargeRanking.h"
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
+#include "qtx/isotopepatterns/internal/PatternMatch.h"
 
 namespace ZELM::QTX {
 
@@ -16,12 +17,9 @@ namespace {
 using Engine = CDeisotoping<double, double>;
 using P = CKirn2Parameter;
 
-// A theoretical pattern where it fits best; the numbers are those of CPatternScoring::FOMMatch.
-struct PatternMatch {
-  CIsotopePatternAttributes theory, matched;
-  double fom = 0.0, fomVar = 0.0, scale = 0.0, ratio = 0.0, scaleLS = 0.0;
-  double shift = 0.0, mzCorrection = 0.0, mzStdDev = 0.0, meanWidth = 0.0,
-         fractionSmallerPeaks = 0.0;
+// A theoretical pattern where it fits best.
+struct ModelMatch : PatternMatch {
+  CIsotopePatternAttributes theory;
   double snRatio = 0.0;
 };
 
@@ -86,7 +84,7 @@ class Engine::SegmentSearch {
     const unsigned int anchor = m_ranking.Charges()[0].peak;
     bool isUseful = false;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      PatternMatch match = Match(*model, m_ranking.Best(), m_peaks.mz[anchor], anchor);
+      ModelMatch match = Match(*model, m_ranking.Best(), m_peaks.mz[anchor], anchor);
       if (!(match.fom > m_record.m_dFOM)) continue;
       isUseful = isUseful || (match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match));
       m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
@@ -100,7 +98,7 @@ class Engine::SegmentSearch {
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
       double best = 0.0;
       for (const ConfirmedCharge& candidate : m_ranking.Charges()) {
-        PatternMatch match =
+        ModelMatch match =
             Match(*model, candidate.charge, m_peaks.mz[m_segment.seed], candidate.peak);
         if (!(match.fom > best)) continue;
         best = match.fom;
@@ -149,35 +147,38 @@ class Engine::SegmentSearch {
   }
 
   // The figure of merit is 0 when nothing fits.
-  PatternMatch Match(IIsotopePattern& model, unsigned int charge, double mz, unsigned int anchor) {
-    PatternMatch m;
-    m_hadPattern = CalculatePattern(model, mz, charge, m.theory, m_scored);
+  ModelMatch Match(IIsotopePattern& model, unsigned int charge, double mz, unsigned int anchor) {
+    CIsotopePatternAttributes theory;
+    m_hadPattern = CalculatePattern(model, mz, charge, theory, m_scored);
+    if (!m_hadPattern) return {};
     const unsigned int seed = m_segment.seed;
-    auto& scoring = m_engine.m_PatternScoringPeaks;
-    if (!m_hadPattern ||
-        scoring.FOMMatch(
-            m_peaks.mz.data(), m_peaks.intensity.data(), m_peaks.initialIntensity.data(),
-            m_peaks.Areas(), m_peaks.width.data(), m_peaks.Size(),
-            mz - m_settings.m_dSegmentWidthBelow, mz + m_settings.m_dSegmentWidthAbove,
-            m_segment.first, m_segment.last, anchor, m_scored.Get_Masses(),
-            m_scored.Get_Intensities(), m_peaks.intensity[seed] / m_peaks.snRatio[seed],
-            m_tolerance, m_settings.m_dPatternSpacingsBelow, m_settings.m_dPatternSpacingsAbove,
-            m.fom, m.fomVar, m.scale, m.ratio, m.scaleLS, m.shift, m.mzCorrection, m.mzStdDev,
-            m.meanWidth, m.fractionSmallerPeaks, m.matched) != scoring.SCORING_OK) {
-      return {};
-    }
-    const double noiseOverHeight = m_peaks.noise[seed] * m.scaleLS;
-    m.snRatio = noiseOverHeight != 0.0 ? 1.0 / noiseOverHeight : 0.0;
-    return m;
+    ModelMatch match{
+        MatchPattern({.mz = m_peaks.mz,
+                      .intensity = m_peaks.intensity.data(),
+                      .initialIntensity = m_peaks.initialIntensity.data(),
+                      .area = m_peaks.Areas(),
+                      .width = m_peaks.width.data(),
+                      .mzLow = mz - m_settings.m_dSegmentWidthBelow,
+                      .mzHigh = mz + m_settings.m_dSegmentWidthAbove,
+                      .first = m_segment.first,
+                      .end = m_segment.last,
+                      .tolerance = m_tolerance,
+                      .noise = m_peaks.intensity[seed] / m_peaks.snRatio[seed]},
+                     m_scored.Get_Masses(), m_scored.Get_Intensities(), anchor,
+                     m_settings.m_dPatternSpacingsBelow, m_settings.m_dPatternSpacingsAbove),
+        std::move(theory)};
+    const double noiseOverHeight = m_peaks.noise[seed] * match.scaleLS;
+    if (noiseOverHeight != 0.0) match.snRatio = 1.0 / noiseOverHeight;
+    return match;
   }
 
-  bool IsHighEnough(const PatternMatch& match) const {
+  bool IsHighEnough(const ModelMatch& match) const {
     return match.snRatio > SettingOr(m_parameter, &P::Get_ThreshSN, P::kDefaultThreshSN) &&
            m_peaks.noise[m_segment.seed] * match.snRatio >
                SettingOr(m_parameter, &P::Get_MinimumIntensity, 0.0);
   }
 
-  void Take(PatternMatch match, CInternalResults::Algorithm algorithm) {
+  void Take(ModelMatch match, CInternalResults::Algorithm algorithm) {
     m_record.m_nMZAlgorithm = algorithm;
     m_record.m_dMZ = match.theory.Get_MassMonoisotopicPeak() + match.shift;
     m_record.m_dFOM = m_record.m_dFOMPeaks = match.fom;
