@@ -5,10 +5,11 @@
 #include <cmath>
 #include <limits>
 
-#include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/SmoothingParameter.h"
+#include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/noise/internal/CutOffNoise.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 
@@ -30,7 +31,8 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   }
   m_highest = std::numeric_limits<double>::lowest();
   for (const double intensity : m_y) m_highest = std::max(m_highest, intensity);
-  ChooseSmoothingWidth(settings);
+  if (!m_calibratorOfNoise) EstimateNoise(settings);
+  Smooth(settings);
   return CQTXError::QTX_OK;
 }
 
@@ -38,69 +40,68 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-void CPeakFinder::ChooseSmoothingWidth(const Settings& settings) {
-  constexpr double kPartOfGivenWidth = 0.7, kPartOfMeasuredWidth = 0.8;
+// From the third differences of neighbouring points, in which peaks play the least part, or from
+// what was left of a noise that was cut off. The histogram of the differences wants counts.
+void CPeakFinder::EstimateNoise(const Settings& settings) {
+  const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
+  std::vector<double> counts = m_y;
+  for (double& value : counts) value /= oneCount;
+  m_estimatedNoise = oneCount * IonTrapNoise().Estimate(counts, 0, 3, 1, true);
+  if (const double floor = std::ranges::min(m_y); IsCutOff(m_y, floor)) {
+    m_estimatedNoise = std::max(m_estimatedNoise, NoiseOfCutOff(m_y, floor, counts));
+  }
+  m_estimatedNoise =
+      std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),
+                SettingOr(settings, &Settings::Get_HalvornElectronicNoise, 0.0)});
+}
+
+// Over 0.7 peak widths. An unknown width is measured, first with as little smoothing as shows clear
+// peaks, and then with the smoothing that suits them.
+void CPeakFinder::Smooth(const Settings& settings) {
+  constexpr double kPartOfPeak = 0.7;
   constexpr double kLargestPartOfMass = 0.05, kLeastMassToLimit = 20.0;
-  constexpr int kMostEstimates = 10;
+  constexpr int kWidest = 128, kMostEstimates = 10;
   const double startMass = SettingOr(settings, &Settings::Get_StartMass, 0.0);
   const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
-  int width = SettingOr(settings, &Settings::Get_SummationWidth, 0);
-  double peakWidth = SettingOr(settings, &Settings::Get_PeakWidth, 0.0);
-  if (width <= 0 && peakWidth > 0.0) {
+  const int given = SettingOr(settings, &Settings::Get_SummationWidth, 0);
+  if (given > 0) return Differentiate(given);
+  if (double width = SettingOr(settings, &Settings::Get_PeakWidth, 0.0); width > 0.0) {
     const double middle = (startMass + endMass) / 2.0;
-    if (middle > kLeastMassToLimit) peakWidth = std::min(peakWidth, kLargestPartOfMass * middle);
-    width = std::max(SaturatingCast<int>(kPartOfGivenWidth * peakWidth * PointsPerUnit()), 1);
+    if (middle > kLeastMassToLimit) width = std::min(width, kLargestPartOfMass * middle);
+    return Differentiate(SaturatingCast<int>(kPartOfPeak * width * PointsPerUnit()));
   }
-  if (!Differentiate(std::max(width, 1), settings) || width > 0) return;
 
   const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
   const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
+  Differentiate(1);
+  double points = MeasurePeakWidth(first, last);
+  while (points == 0.0 && 2 * m_smoothingWidth <= std::min(kWidest, Size() / 4)) {
+    Differentiate(2 * m_smoothingWidth);
+    points = MeasurePeakWidth(first, last);
+  }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
-    const double measured = EstimatePeakWidth(first, last, PositiveThreshSN(settings));
-    width = std::max(RoundedIndex(kPartOfMeasuredWidth * measured * PointsPerUnit()), 1);
-    if (width == m_smoothingWidth || !Differentiate(width, settings)) return;
+    const int width = std::max(static_cast<int>(kPartOfPeak * points), 1);
+    if (width == m_smoothingWidth) return;
+    Differentiate(width);
+    points = MeasurePeakWidth(first, last);
   }
 }
 
-bool CPeakFinder::Differentiate(int width, const Settings& settings) {
-  m_smoothingWidth = width;
+void CPeakFinder::Differentiate(int width) {
+  m_smoothingWidth = std::max(width, 1);
   CSGDerivativeParameter smoothing;
-  smoothing.Set_SmoothingWidth(width);
+  smoothing.Set_SmoothingWidth(m_smoothingWidth);
   int error;
   CFilterBase derivative(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE, smoothing, error);
   m_slope = m_y;
   derivative.Filter(&m_x, &m_slope, error);
   m_curvature = m_slope;
   if (error == CQTXError::QTX_OK) derivative.Filter(&m_x, &m_curvature, error);
-  if (error != CQTXError::QTX_OK) {
-    m_slope.clear();
-    return false;
-  }
-  if (!m_calibratorOfNoise) CalcHistogramNoise(settings);
-  return true;
-}
-
-// From the third derivative, in which peaks play the least part. The histogram wants counts.
-void CPeakFinder::CalcHistogramNoise(const Settings& settings) {
-  const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
-  CHalvornHistBaseLineParameter histogram;
-  histogram.Set_CurrentDerivative(2);
-  histogram.Set_Derivative(3);
-  histogram.Set_SmoothingWidth(m_smoothingWidth);
-  int error;
-  CFilterBase filter(CFilterBase::HALVORN_HIST_BASELINE, histogram, error);
-  CBaseLineResult result;
-  std::vector<double> counts = m_curvature;
-  for (double& value : counts) value /= oneCount;
-  filter.Filter(&m_x, &counts, error);
-  if (error == CQTXError::QTX_OK) filter.GetResult(result, error);
-  m_histogramNoise = std::max({SettingOr(result, &CBaseLineResult::Get_Noise, 1.0) * oneCount,
-                               SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),
-                               SettingOr(settings, &Settings::Get_HalvornElectronicNoise, 0.0)});
+  if (error != CQTXError::QTX_OK) m_slope.clear();
 }
 
 double CPeakFinder::NoiseAt(double position) const {
-  if (!m_calibratorOfNoise) return m_histogramNoise;
+  if (!m_calibratorOfNoise) return m_estimatedNoise;
   m_calibratorOfNoise->ClearCalibrationError();
   return m_noise.GetNoise(m_calibratorOfNoise->MassToIndex(position));
 }
@@ -115,26 +116,17 @@ int CPeakFinder::EndOfFlank(int from, int last, int direction, double leastSlope
   return i;
 }
 
-// The distance between the steepest points of the flanks, averaged over the peaks by their heights.
-double CPeakFinder::EstimatePeakWidth(int first, int last, double thresholdSN) const {
+// The width of clear peaks in data points, averaged by their heights; 0 without any.
+double CPeakFinder::MeasurePeakWidth(int first, int last) const {
+  constexpr double kClear = 3.0;
   double widths = 0.0, heights = 0.0;
   for (int i = first + 1; i < last; ++i) {
-    if (!SlopeTurnsAt(i)) continue;
-    const double threshold = NoiseAt(m_x[i]) * thresholdSN;
-    const double leastCurvature = 0.1 * threshold / m_smoothingWidth / m_smoothingWidth;
-    const double height = std::max(m_y[i], m_y[i - 1]);
-    if (!(m_curvature[i - 1] + m_curvature[i] < -leastCurvature && height >= threshold)) continue;
-
-    const auto steepest = [&](int from, int limit, int direction) {
-      const int end = EndOfFlank(from, limit, direction, threshold);
-      int best = from;
-      for (int k = from; k != end + direction; k += direction) {
-        if (direction * m_slope[k] <= direction * m_slope[best]) best = k;
-      }
-      return m_x[best];
-    };
-    widths += (steepest(i, last - 1, +1) - steepest(i - 1, 1, -1)) * height;
-    heights += height;
+    if (m_slope.empty() || !SlopeTurnsAt(i)) continue;
+    const double threshold = kClear * NoiseAt(m_x[i]);
+    const auto peak = AnalyzeMaximum(i, threshold, threshold, std::numeric_limits<double>::max());
+    if (!peak || !(peak->rise > threshold)) continue;
+    widths += peak->points * peak->rise;
+    heights += peak->rise;
   }
   return heights > 0.0 ? widths / heights : 0.0;
 }

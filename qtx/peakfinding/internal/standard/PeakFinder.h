@@ -17,7 +17,9 @@ struct CMSPeakEntry {
   double position = 0.0;
   double intensity = 0.0;
   double width = 0.0;
-  double area = 0.0;  // NaN when it cannot be integrated
+  double points = 0.0;  // twice the narrower half of the peak, which no slope under it widens
+  double rise = 0.0;    // over the higher of the two valleys
+  double area = 0.0;    // NaN when it cannot be integrated
   double snRatio = 0.0;
 };
 using CMSPeakList = std::vector<CMSPeakEntry>;
@@ -44,10 +46,10 @@ class CPeakFinder {
   // PeakFinder.cpp
   int Size() const { return static_cast<int>(m_x.size()); }
   double PointsPerUnit() const { return (Size() - 1) / (m_x.back() - m_x.front()); }
-  void ChooseSmoothingWidth(const Settings& settings);
-  bool Differentiate(int width, const Settings& settings);
-  void CalcHistogramNoise(const Settings& settings);
-  double EstimatePeakWidth(int first, int last, double thresholdSN) const;
+  void EstimateNoise(const Settings& settings);
+  void Smooth(const Settings& settings);
+  void Differentiate(int width);
+  double MeasurePeakWidth(int first, int last) const;
   double NoiseAt(double position) const;
   bool SlopeTurnsAt(int i) const { return m_slope[i - 1] > 0.0 && m_slope[i] <= 0.0; }
   int EndOfFlank(int from, int last, int direction, double leastSlope) const;
@@ -55,6 +57,7 @@ class CPeakFinder {
   // PeakFinder_Scan.cpp
   std::optional<CMSPeakEntry> AnalyzeMaximum(int i, double noiseThreshold, double threshold,
                                              double maximumIntensity) const;
+  double PositionAt(double index) const;
   double HalfHeightCrossing(int valley, int i, int direction, double height) const;
   void Complete(const Settings& settings, CMSPeakEntry& peak, bool withArea) const;
 
@@ -69,9 +72,9 @@ class CPeakFinder {
   std::vector<double> m_slope, m_curvature;  // by the index; empty when there is nothing to find
   double m_highest = 0.0;                    // of the intensities
   int m_smoothingWidth = 1;
-  std::optional<CCalibrator> m_calibratorOfNoise;  // without it the noise is that of the histogram
+  std::optional<CCalibrator> m_calibratorOfNoise;  // without it the noise is estimated
   CBaseLineNoiseHandling m_noise;
-  double m_histogramNoise = 1.0;
+  double m_estimatedNoise = 1.0;
 };
 
 }  // namespace ZELM::QTX

@@ -67,13 +67,25 @@ std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThres
   int right = peak.m_EndIdx = EndOfFlank(i, Size() - 1, +1, 0.0);
   while (left > 0 && m_y[left - 1] < m_y[left]) --left;
   while (right < Size() - 1 && m_y[right + 1] < m_y[right]) ++right;
-  peak.width = HalfHeightCrossing(right, i, -1, peak.intensity) -
-               HalfHeightCrossing(left, i, +1, peak.intensity);
+  const double leftHalf = HalfHeightCrossing(left, i, +1, peak.intensity);
+  const double rightHalf = HalfHeightCrossing(right, i, -1, peak.intensity);
+  peak.width = PositionAt(rightHalf) - PositionAt(leftHalf);
+  peak.points = 2.0 * std::min(peak.apex - leftHalf, rightHalf - peak.apex);
+  peak.rise = peak.intensity - std::max(m_y[left], m_y[right]);
   if (!(peak.width > 0.0 && std::isfinite(peak.position))) return std::nullopt;
+  // Where the noise is estimated, the baseline may still be there and lift noise over any
+  // threshold.
+  if (!m_calibratorOfNoise && !(peak.rise >= noiseThreshold)) return std::nullopt;
   return peak;
 }
 
-// Where the flank from a valley towards the point i is half as high over the valley as the peak.
+double CPeakFinder::PositionAt(double index) const {
+  const int k = std::clamp(static_cast<int>(index), 0, Size() - 2);
+  return m_x[k] + (m_x[k + 1] - m_x[k]) * (index - k);
+}
+
+// The fractional index at which the flank from a valley towards the point i is half as high over
+// the valley as the peak.
 double CPeakFinder::HalfHeightCrossing(int valley, int i, int direction, double height) const {
   const double level = (m_y[valley] + height) / 2.0;
   int k = valley;
@@ -81,8 +93,7 @@ double CPeakFinder::HalfHeightCrossing(int valley, int i, int direction, double 
   // The level lies behind k, unless the walk has stopped short of it.
   const bool isPassed = direction > 0 ? m_y[k] > level : m_y[k] >= level;
   const int a = std::clamp(isPassed == (direction > 0) ? k - 1 : k, 0, Size() - 2), b = a + 1;
-  if (m_y[a] == m_y[b]) return (m_x[a] + m_x[b]) / 2.0;
-  return m_x[a] + (m_x[b] - m_x[a]) * (level - m_y[a]) / (m_y[b] - m_y[a]);
+  return a + (m_y[a] == m_y[b] ? 0.5 : (level - m_y[a]) / (m_y[b] - m_y[a]));
 }
 
 void CPeakFinder::Complete(const Settings& settings, CMSPeakEntry& peak, bool withArea) const {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <random>
 
@@ -49,6 +50,36 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
     ASSERT_EQ(peaks.size(), 2u) << unit;
     EXPECT_NEAR(peaks[0].m_dMass, 1010.0, 0.01);
     EXPECT_NEAR(peaks[1].m_dMass, 1020.0, 0.01);
+  }
+}
+
+// Peaks of equal width in data points, close to each other, on an even axis and on that of an ICR
+// instrument, where the points lie 16 times as dense at the low end.
+TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
+  constexpr int kPoints = 12500, kDistance = 125;
+  const auto even = [](double i) { return 500.0 + 0.02 * i; };
+  const auto ofFrequencies = [](double i) { return 2000.0 / (4.0 - 3.0 * i / kPoints); };
+  std::mt19937 random(2);
+  std::normal_distribution<double> noise(100.0, 10.0);
+  std::vector<double> y(kPoints);
+  for (double& intensity : y) intensity = noise(random);
+  for (int i = kDistance / 2; i < kPoints; i += kDistance) {
+    Gaussian{static_cast<double>(i), 4.0, 300.0 + 0.1 * i}.AddTo(y, 0.0, 1.0);
+  }
+  for (const auto& massAt : {std::function<double(double)>(even), {ofFrequencies}}) {
+    std::vector<double> x;
+    for (int i = 0; i < kPoints; ++i) x.push_back(massAt(i));
+    Parameter settings;
+    settings.Set_ThreshSN(3.0);
+    CFinderBase finder = MakeFinder(kStandard, settings);
+    int error;
+    finder.Detect(&x, &y, error);
+    const Peaks peaks = PeaksOf(finder);
+    ASSERT_EQ(peaks.size(), 100u);
+    for (int k = 0; k < 100; ++k) {
+      const double i = kDistance / 2 + kDistance * k;
+      EXPECT_NEAR(peaks[k].m_dMass, massAt(i), massAt(i + 0.5) - massAt(i));
+    }
   }
 }
 
