@@ -62,17 +62,31 @@ CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings) {
   return constants && constants->CheckCalibData() == CQTXError::QTX_OK ? calibrator : nullptr;
 }
 
+bool FitsMasses(const CBaseFinderParameter& settings, std::span<const double> x) {
+  constexpr double kTolerance = 0.01;  // far more than a recalibration moves them
+  constexpr double kOnPoint = 0.25;
+  constexpr std::int64_t kFewMissing = 2;  // move peaks by less than half their width
+  const CCalibrator* usable = x.empty() ? nullptr : UsableCalibrator(settings);
+  if (usable == nullptr) return true;
+  const CCalibrator calibrator = *usable;  // masses beyond its axis may leave it in an error state
+  const double limit = kTolerance * std::max(x.front(), x.back());
+  const auto isFarFrom = [&](double mass, std::size_t index) {
+    return std::abs(calibrator.IndexToMass(static_cast<int>(index)) - mass) > limit;
+  };
+  if (isFarFrom(x.front(), 0) || isFarFrom(x.back(), x.size() - 1)) return false;
+
+  // A recalibration moves masses off the points; where all lie on some, others are left out.
+  const double lastIndex = calibrator.MassToDIndex(x.back());
+  return std::abs(lastIndex - static_cast<double>(x.size() - 1)) < kFewMissing + 0.5 ||
+         std::ranges::any_of(x, [&](double mass) {
+           const double index = calibrator.MassToDIndex(mass);
+           return !(std::abs(index - std::round(index)) < kOnPoint);
+         });
+}
+
 bool FitsMasses(const CBaseFinderParameter& settings, const std::vector<double>* x,
                 const std::vector<double>* y) {
-  constexpr double kTolerance = 0.01;  // far more than a recalibration moves them
-  if (x == nullptr || y == nullptr || x->empty() || x->size() != y->size()) return true;
-  const CCalibrator* calibrator = UsableCalibrator(settings);
-  if (calibrator == nullptr) return true;
-  const double limit = kTolerance * std::max(x->front(), x->back());
-  const auto isFarFrom = [&](double mass, std::size_t index) {
-    return std::abs(calibrator->IndexToMass(static_cast<int>(index)) - mass) > limit;
-  };
-  return !isFarFrom(x->front(), 0) && !isFarFrom(x->back(), x->size() - 1);
+  return x == nullptr || y == nullptr || x->size() != y->size() || FitsMasses(settings, *x);
 }
 
 SampledNoise::SampledNoise(const CFunction& noise, const CCalibrator& calibrator, int lastIndex) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
@@ -45,9 +46,11 @@ struct SpectrumBackground {
 // or because it is in an error state, is none: null.
 CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings);
 
-// Whether the calibrator gives the data points about the masses x that come with them. It does not
-// when points are missing, as in exports without zeros: all peaks would lie elsewhere. Masses that
-// are not as many as the intensities y don't count.
+// Whether the calibrator gives the data points the masses x that come with them, apart from what a
+// recalibration changes. It does not when points are missing, as in exports without zeros: all
+// peaks would lie elsewhere.
+bool FitsMasses(const CBaseFinderParameter& settings, std::span<const double> x);
+// Masses that are not as many as the intensities y don't count.
 bool FitsMasses(const CBaseFinderParameter& settings, const std::vector<double>* x,
                 const std::vector<double>* y);
 

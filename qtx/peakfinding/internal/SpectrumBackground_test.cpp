@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
+#include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
 namespace ZELM::QTX {
@@ -51,6 +52,26 @@ TEST(SpectrumBackground, LeavesSpectraAloneWithoutABaselineForThem) {
   std::vector<double> none;
   const CMedianBaseLineParameter median;
   EXPECT_EQ(SpectrumBackground().SubtractBaseLine(&median, none), CQTXError::FILTER_ARRAYSIZE);
+}
+
+TEST(FitsMasses, OnlyWhereThePointsAreComplete) {
+  const CCalibrator calibrator(CLinearCalibrationConstants(500.0, 0.01));
+  CSumPeakFinderParameter settings;
+  settings.Set_Calibrator(calibrator);
+  std::vector<double> all;
+  calibrator.IndexToMass(0, 99999, all);
+  const auto without = [&](int missing) {
+    std::vector<double> x = all;
+    x.erase(x.begin() + 1000, x.begin() + 1000 + missing);
+    return x;
+  };
+  std::vector<double> recalibrated = all;
+  for (double& mass : recalibrated) mass *= 1.0005;
+  EXPECT_TRUE(FitsMasses(settings, all));
+  EXPECT_TRUE(FitsMasses(settings, recalibrated));
+  EXPECT_TRUE(FitsMasses(settings, without(2)));
+  EXPECT_FALSE(FitsMasses(settings, without(3)));
+  EXPECT_FALSE(FitsMasses(settings, without(50000)));
 }
 
 TEST(SpectrumBackground, SamplesTheNoiseOverTheWholeSpectrum) {
