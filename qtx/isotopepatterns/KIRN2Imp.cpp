@@ -5,6 +5,7 @@
 
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
 #include "qtx/kirn/internal/PatternDelivery.h"
+#include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 namespace ZELM::QTX {
 
@@ -76,6 +77,13 @@ void CKIRN2Imp::Detect(std::vector<double>* mzValues, std::vector<double>* inten
 void CKIRN2Imp::Detect(double* mzValues, double* intensities, unsigned int count,
                        boost::shared_ptr<CBasePeakFinderResult>& peakList,
                        CQTXError::ERRORCODES& error) {
+  // Peaks are picked, and patterns subtracted, by the number of the point.
+  const bool isComplete = mzValues == nullptr || FitsMasses(m_parameter, {mzValues, count});
+  if (!isComplete && !peakList) {
+    error = CQTXError::QTX_ARRAYSIZE;
+    return;
+  }
+  if (!isComplete) intensities = nullptr;
   if (!m_engine) m_engine = std::make_unique<Engine>();
   error =
       Translate(m_engine->Detect(mzValues, intensities, count, peakList, m_parameter, m_result));

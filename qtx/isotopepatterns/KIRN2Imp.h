@@ -33,11 +33,14 @@ class CKIRN2Imp : public CFinderBaseImp {
   CKIRN2Imp* Clone() const override { return new CKIRN2Imp(*this); }
 
   void SetParameter(const CParameter& parameter, int& error) override;
-  // KIRN_DATAVECTORS unless there are m/z values and an intensity for each.
+  // Finds its peaks in a profile by the number of the data point. KIRN_DATAVECTORS unless there are
+  // m/z values and an intensity for each; QTX_ARRAYSIZE when the m/z values contradict the
+  // calibrator: then points are missing, as in exports without zeros, or these are no profile but
+  // lines, for which the other form is.
   void Detect(std::vector<double>* mzValues, std::vector<double>* intensities, int& error) override;
   // Works on the peak list, which needs masses, intensities, widths and signal-to-noise ratios in
-  // any order; the profile of `count` points may then be null. An empty pointer receives the peaks
-  // that the finder picks from the profile.
+  // any order. The profile of `count` points may then be null, and stays as it is when points are
+  // missing. An empty pointer receives the peaks that the finder picks from the profile.
   void Detect(double* mzValues, double* intensities, unsigned int count,
               boost::shared_ptr<CBasePeakFinderResult>& peakList, CQTXError::ERRORCODES& error);
   // Into a CKirnResult or a CPeakFinderResult.

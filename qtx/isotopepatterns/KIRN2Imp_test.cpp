@@ -242,6 +242,12 @@ TEST(KIRN2, ProfilesOfBothInstrumentsArePickedAndLoseTheirPatterns) {
     ASSERT_EQ(result.Size(), 1u);
     EXPECT_NEAR(result.Get_XValue(0), 3160.6 / 4.0 + kSimulatedProtonMass, 0.004);
     EXPECT_LT(std::ranges::max(y), 400.0);
+
+    // An export may leave out points that are zero.
+    x.erase(x.begin() + 100, x.begin() + 150);
+    y.resize(x.size());
+    finder.Detect(&x, &y, error);
+    EXPECT_EQ(error, CQTXError::QTX_ARRAYSIZE);
     y.pop_back();
     finder.Detect(&x, &y, error);
     EXPECT_EQ(error, CQTXError::KIRN_DATAVECTORS);
