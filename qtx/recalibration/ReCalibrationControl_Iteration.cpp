@@ -7,6 +7,7 @@
 #include "qtx/calibration/internal/Refit.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
+#include "qtx/recalibration/internal/Agreement.h"
 
 namespace ZELM::QTX {
 
@@ -59,8 +60,10 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
     Calibration& calibration) const {
   const bool isCalibrated = m_failure == NO_FAILURE;
   Calibration trial = {entry.calibrator, calibration.calibrants, calibration.masses};
-  const Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
+  Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
   m_log.Line("    iter", number, "       dError=", window, "  num=", pairs.measured.size());
+  if (iteration.search == Search::kNearest)
+    DropStrayPairs(window, iteration.minWindow, calibration.calibrator, trial.calibrants, pairs);
 
   const auto failure = Refit(iteration, pairs, calibration.calibrator, trial.calibrator);
   if (failure != NO_FAILURE) {
@@ -88,6 +91,35 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
   }
   calibration = std::move(trial);
   return NO_FAILURE;
+}
+
+// Drops the pairs whose errors have nothing to do with those of the others. The final window tells
+// how well the instrument measures. Within a good part of it, errors of flight times wave over the
+// mass range; those of frequencies do not.
+void CReCalibrationControl::DropStrayPairs(double window, double finalWindow,
+                                           const CCalibrator& calibrator, Calibrants& calibrants,
+                                           Pairs& pairs) const {
+  const double accuracy =
+      (IsICR(calibrator.GetStrategyID()) ? 0.1 : 0.4) * std::max(finalWindow, 0.01 * window);
+  Vector raw, errors;
+  if (CCalibrator(calibrator).MassToRaw(pairs.measured, raw) != CQTXError::QTX_OK) return;
+  for (std::size_t i = 0; i < raw.size(); ++i)
+    errors.push_back((pairs.measured[i] / pairs.reference[i] - 1.0) * 1e6);
+  const std::vector<bool> agree = FindAgreeingPairs(raw, errors, window, accuracy);
+
+  Pairs kept;
+  std::size_t i = 0;
+  for (CCalibrant& calibrant : calibrants) {
+    if (!calibrant.IsAssigned()) continue;
+    if (agree[i]) {
+      kept.measured.push_back(pairs.measured[i]);
+      kept.reference.push_back(pairs.reference[i]);
+    } else {
+      calibrant.Unassign();
+    }
+    ++i;
+  }
+  pairs = std::move(kept);
 }
 
 CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Refit(const Iteration& iteration,

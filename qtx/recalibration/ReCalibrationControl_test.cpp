@@ -225,6 +225,39 @@ TEST(ReCalibrationControl, LockMassesCorrectAScanAndKeepTheLawOfTheCell) {
   }
 }
 
+// 1000 ions from m/z 200 to 1200, three ppm off and accurate to 0.2. Some other ion is always near.
+TEST(ReCalibrationControl, AMissingLockMassDoesNotSpoilACrowdedScan) {
+  CICRCalibrationConstants cell;
+  cell.m_nCalibMode = 4;
+  cell.m_dML1 = 1.075e8;
+  cell.m_bTilt = true;
+  cell.m_nTD = 1 << 20;
+  cell.m_dFRLow = 50000.0;
+  cell.m_dSWh = 600000.0;
+  std::mt19937 random;
+  const auto even = [&](double from, double to) { return from + (to - from) * random() / 0x1p32; };
+  for (std::size_t missing = 0; missing < 60; ++missing) {
+    SCOPED_TRACE(missing);
+    Vector truth(1000);
+    for (double& mass : truth) mass = even(200.0, 1200.0);
+    std::ranges::sort(truth);
+    Vector references;
+    for (std::size_t i = 80; i < truth.size(); i += 166) references.push_back(truth[i]);
+    truth.erase(truth.begin() + 80 + 166 * (missing % 6));
+
+    CCalibrator calibrator(cell);
+    Vector frequencies, masses;
+    calibrator.MassToRaw(truth, frequencies);
+    for (double& frequency : frequencies) frequency = frequency * (1.0 + even(-2e-7, 2e-7)) + 0.9;
+    calibrator.RawToMass(frequencies, masses);
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, references);
+    ASSERT_EQ(control.Recalibrate(Control::REFERENCES, masses, calibrator), 1);
+    for (std::size_t i = 0; i < truth.size(); ++i)
+      ASSERT_NEAR(masses[i], truth[i], 2e-6 * truth[i]);
+  }
+}
+
 TEST(ReCalibrationControl, ProjectionsThatWereGivenBelongToTheNearestMasses) {
   Measurement measurement(TrypticPeptideMasses(), 100.0, 1.0);
   Vector given = measurement.Every(4);
