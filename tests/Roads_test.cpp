@@ -86,8 +86,8 @@ TEST(Roads, AnIonTrapRunGivesItsIonsInAnyUnitAndWithoutItsZeros) {
     const Profile sum = SumOfProfiles(*run, kTrapResolution);
     const auto precursors = ChoosePrecursors(FindPeaks(CFinderBase::SUM_PEAK_FINDER, sum), kCount);
     CKirnResult patterns = FindPatterns(CFinderBase::KIRN_FINDER, sum);
-    patterns.PartialSortResize(CBaseFinderParameter::SORT_INTENSITY_DESC, kCount);
-    patterns.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    patterns.PartialSortResize(CPeakOrder::SORT_INTENSITY_DESC, kCount);
+    patterns.Sort(CPeakOrder::SORT_MASS_ASC);
     std::list<CCompound> compounds = FindCompoundsOfProfiles(run, kTrapResolution).Get_Compounds();
     compounds.sort([](const auto& a, const auto& b) { return a.Get_Mass() < b.Get_Mass(); });
     ASSERT_EQ(precursors.size(), kCount);

@@ -81,7 +81,7 @@ TEST(KIRN2, ARowOfIsobarsIsNotAnIonOfHighCharge) {
     truth.push_back(neutral.masses[0] + kSimulatedProtonMass);
   }
   CKirnResult found = Deisotope(peaks.list, SettingsFor(SevenTesla()));
-  found.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  found.Sort(CPeakOrder::SORT_MASS_ASC);
   ASSERT_EQ(found.Size(), truth.size());
   for (unsigned int i = 0; i < found.Size(); ++i) {
     EXPECT_EQ(found.GetResultRef()[i].Charge, 1);

@@ -34,10 +34,10 @@ std::vector<double> SortedMasses(CBasePeakFinderResult& peaks) {
   std::vector<double> masses;
   peaks.Get_XValues(masses);
   if (std::ranges::is_sorted(masses, AscendingNaNLast())) {
-    peaks.SetSortCriteria(CBaseFinderParameter::SORT_MASS_ASC);
+    peaks.SetSortCriteria(CPeakOrder::SORT_MASS_ASC);
     peaks.SetSorted(true);
   } else {
-    peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    peaks.Sort(CPeakOrder::SORT_MASS_ASC);
     peaks.Get_XValues(masses);
   }
   while (!masses.empty() && std::isnan(masses.back())) masses.pop_back();

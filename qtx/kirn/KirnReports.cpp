@@ -217,7 +217,7 @@ int dump_KirnForMascot(const char* fileName, const char* comment, const CKirnRes
 int dump_KirnICAT(const char* fileName, CKirnResult& peaks) {
   return WriteDump(fileName, [&](std::ostream& file) {
     constexpr std::size_t kForms = 3;
-    peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    peaks.Sort(CPeakOrder::SORT_MASS_ASC);
     file.precision(kFewDigits);
     file << "# Mass, I(2*O-16), I(1*O-18), I(2*O-18), (I(1*O-18)+I(2*O-18))/I(2*O-16), "
             "A(2*O-16), A(1*O-18), A(2*O-18), (A(1*O-18)+A(2*O-18))/A(2*O-16)\n";

@@ -14,7 +14,7 @@ using namespace internal;
 
 namespace {
 
-using Order = CBaseFinderParameter::ENUM_SORTCRITERIA;
+using Order = CPeakOrder::ENUM_SORTCRITERIA;
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 

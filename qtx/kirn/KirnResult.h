@@ -16,7 +16,7 @@ namespace ZELM::QTX {
 //
 //   CKirnResult patterns;
 //   finder.GetResult(patterns, error);
-//   patterns.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+//   patterns.Sort(CKirnResult::SORT_MASS_ASC);
 //   for (const tagKirnFinderResult& pattern : patterns.GetResultRef()) {
 //     std::cout << pattern.m_dMass << ' ' << pattern.Charge << '\n';
 //   }

@@ -14,7 +14,7 @@ namespace ZELM::QTX {
 namespace {
 
 using Record = tagKirnFinderResult;
-using Order = CBaseFinderParameter::ENUM_SORTCRITERIA;
+using Order = CPeakOrder::ENUM_SORTCRITERIA;
 using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;

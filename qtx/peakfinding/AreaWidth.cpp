@@ -51,7 +51,7 @@ void CAreaWidth::FindAreaAndWidth(const CCalibrator& calibrator,
     return;
   }
 
-  constexpr auto kAscending = CBaseFinderParameter::SORT_MASS_ASC;
+  constexpr auto kAscending = CPeakOrder::SORT_MASS_ASC;
   const auto order = peaks->GetSortCriteria();
   const bool wasSorted = peaks->IsSorted();
   const bool isAscending = wasSorted && order == kAscending &&

@@ -197,9 +197,9 @@ TEST(AreaWidth, KeepsTheOrderOfTheList) {
   EXPECT_EQ(unsorted[2].m_nPeakIndex, 150);
 
   Spectrum sorted(200, 0.0, gaussians);
-  sorted.peaks.Sort(CBaseFinderParameter::SORT_INTENSITY_DESC);
+  sorted.peaks.Sort(CPeakOrder::SORT_INTENSITY_DESC);
   ASSERT_EQ(sorted.Complete(CAreaWidth::STEADY_FLANKS), CQTXError::QTX_OK);
-  EXPECT_EQ(sorted.peaks.GetSortCriteria(), CBaseFinderParameter::SORT_INTENSITY_DESC);
+  EXPECT_EQ(sorted.peaks.GetSortCriteria(), CPeakOrder::SORT_INTENSITY_DESC);
   for (std::size_t i = 0; i < 3; ++i) {
     EXPECT_EQ(sorted[i].m_dIntensity, 300.0 - 100.0 * static_cast<double>(i));
     EXPECT_NEAR(sorted[i].m_dWidth, kWidthOfSigma * 5.0 * kMassPerPoint, 0.002);
@@ -228,7 +228,7 @@ TEST(AreaWidth, RefusesWhatItCannotComplete) {
   withoutMass.peaks.GetResultRef()[0].m_bMass = false;
   withoutMass.peaks.SetSorted(true);
   EXPECT_EQ(complete(&spectrum.heights, &withoutMass.peaks), CQTXError::AREAWIDTH_INIT);
-  EXPECT_EQ(withoutMass.peaks.GetSortCriteria(), CBaseFinderParameter::SORT_GOODNESS_DESC);
+  EXPECT_EQ(withoutMass.peaks.GetSortCriteria(), CPeakOrder::SORT_GOODNESS_DESC);
   EXPECT_FALSE(withoutMass[0].m_bStartIdx || outside[0].m_bStartIdx || spectrum[0].m_bStartIdx);
 
   EXPECT_EQ(spectrum.Complete(CAreaWidth::STEADY_FLANKS, 3, false, false), CQTXError::QTX_OK);

@@ -7,30 +7,15 @@
 #include "qtx/foundation/internal/ClonePtr.h"
 #include "qtx/foundation/internal/Kind.h"
 #include "qtx/numerics/functions/Function.h"
+#include "qtx/peakfinding/PeakOrder.h"
 
 namespace ZELM::QTX {
 
 // What all peak finders can be told. Masses are in units of the mass axis, intensities in those of
 // the data. A getter writes its argument only when the value was set, and tells whether it was.
-class CBaseFinderParameter : public CParameter {
+class CBaseFinderParameter : public CParameter, public CPeakOrder {
  public:
   using Family = CBaseFinderParameter;
-
-  // The order of a peak list. A peak that lacks the value comes last.
-  enum ENUM_SORTCRITERIA : int {
-    SORT_MASS_DESC = 0,
-    SORT_MASS_ASC = 1,
-    SORT_AREA_DESC = 2,
-    SORT_AREA_ASC = 3,
-    SORT_INTENSITY_DESC = 4,
-    SORT_INTENSITY_ASC = 5,
-    SORT_SNRATIO_DESC = 6,
-    SORT_SNRATIO_ASC = 7,
-    SORT_GOODNESS_DESC = 8,
-    SORT_GOODNESS_ASC = 9,
-    SORT_DOUBLEINDEX_DESC = 10,
-    SORT_DOUBLEINDEX_ASC = 11,
-  };
 
   // The kind of spectrum, by the instrument it comes from. It chooses the methods of
   // CKirnParameter.

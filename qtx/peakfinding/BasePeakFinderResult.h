@@ -4,17 +4,18 @@
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/Result.h"
-#include "qtx/peakfinding/BaseFinderParameter.h"
+#include "qtx/peakfinding/PeakOrder.h"
 
 namespace ZELM::QTX {
+
+class CCalibrator;
 
 // A list of peaks, whichever way it keeps them: as records (CPeakFinderResult) or as columns
 // (CSumPeakFinderResult). Peaks are counted from 0. The X value of a peak is its mass.
 //
 // The filters at the end thin out any list; the peaks that stay keep their order.
-class CBasePeakFinderResult : public CResult {
+class CBasePeakFinderResult : public CResult, public CPeakOrder {
  public:
-  using ENUM_SORTCRITERIA = CBaseFinderParameter::ENUM_SORTCRITERIA;
   using ERRORCODES = CQTXError::ERRORCODES;
 
   virtual unsigned int Size() const = 0;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/numerics/statistics/Ranking.h"
 #include "qtx/peakfinding/BasePeakFinderResult.h"
@@ -50,12 +51,12 @@ class PeaksByMass {
 };
 
 CQTXError::ERRORCODES PeaksByMass::Read(CBasePeakFinderResult& list, MassOrder order) {
-  const auto isSortedBy = [&](CBaseFinderParameter::ENUM_SORTCRITERIA criteria) {
+  const auto isSortedBy = [&](CPeakOrder::ENUM_SORTCRITERIA criteria) {
     return list.IsSorted() && list.GetSortCriteria() == criteria;
   };
-  const bool isDescending = isSortedBy(CBaseFinderParameter::SORT_MASS_DESC);
-  if (!isDescending && !isSortedBy(CBaseFinderParameter::SORT_MASS_ASC) &&
-      !list.Sort(CBaseFinderParameter::SORT_MASS_ASC)) {
+  const bool isDescending = isSortedBy(CPeakOrder::SORT_MASS_DESC);
+  if (!isDescending && !isSortedBy(CPeakOrder::SORT_MASS_ASC) &&
+      !list.Sort(CPeakOrder::SORT_MASS_ASC)) {
     return CQTXError::PEAKLIST_SORTING_PROBLEM;
   }
   m_isReversed = isDescending && order == MassOrder::kAscending;

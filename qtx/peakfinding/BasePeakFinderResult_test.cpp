@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "qtx/calibration/Calibrator.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 
@@ -25,7 +26,7 @@ CPeakFinderResult List(const std::vector<Peak>& peaks) {
     record.Set_Width(peak.width);
     list.push_back_PeakItem(record);
   }
-  list.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  list.Sort(CPeakOrder::SORT_MASS_ASC);
   return list;
 }
 
@@ -99,7 +100,7 @@ TEST(LocalRelativeThreshold, PeaksWithoutAPlaceOrAHeightThreatenNoOther) {
   list.Set_XValue(4, 300.1);
   for (const double neighbourFactor : {0.0, 2.0}) {
     CPeakFinderResult thinned = list;
-    thinned.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    thinned.Sort(CPeakOrder::SORT_MASS_ASC);
     EXPECT_EQ(thinned.ApplyLocalRelativeThreshold(0.5, 2.0, neighbourFactor), CQTXError::QTX_OK);
     ASSERT_GE(thinned.Size(), 2u);
     EXPECT_EQ(thinned.Get_XValue(0), 100.2);
@@ -109,11 +110,11 @@ TEST(LocalRelativeThreshold, PeaksWithoutAPlaceOrAHeightThreatenNoOther) {
 
 TEST(LocalRelativeThreshold, SortsByMassUnlessTheListIs) {
   CPeakFinderResult list = List({{100.0, 10}, {100.2, 1000}, {100.4, 500}});
-  list.Sort(CBaseFinderParameter::SORT_INTENSITY_DESC);
+  list.Sort(CPeakOrder::SORT_INTENSITY_DESC);
   CPeakFinderResult copy = list;
   EXPECT_EQ(list.ApplyLocalRelativeThreshold(0.5, 2.0, 0.0), CQTXError::QTX_OK);
   EXPECT_THAT(Masses(list), ElementsAre(100.2, 100.4));
-  copy.Sort(CBaseFinderParameter::SORT_MASS_DESC);
+  copy.Sort(CPeakOrder::SORT_MASS_DESC);
   EXPECT_EQ(copy.ApplyLocalRelativeThreshold(0.5, 2.0, 0.0), CQTXError::QTX_OK);
   EXPECT_THAT(Masses(copy), ElementsAre(100.4, 100.2));
 
@@ -134,7 +135,7 @@ const std::vector<double> kWithoutSidePeaks{500.0, 600.0, 650.0, 700.0, 700.2, 8
 TEST(FTMSPeakFilter, RemovesChainsOfSidePeaksInBothOrders) {
   CPeakFinderResult ascending = List(SidePeaks());
   CPeakFinderResult descending = ascending;
-  descending.Sort(CBaseFinderParameter::SORT_MASS_DESC);
+  descending.Sort(CPeakOrder::SORT_MASS_DESC);
   EXPECT_EQ(ascending.ApplyFTMSPeakFilter(IcrCalibrator(), 0.5), CQTXError::QTX_OK);
   EXPECT_EQ(Masses(ascending), kWithoutSidePeaks);
   EXPECT_EQ(descending.ApplyFTMSPeakFilter(IcrCalibrator(), 0.5), CQTXError::QTX_OK);
@@ -158,7 +159,7 @@ TEST(FTMSPeakFilter, LearnsTheHeightOfSidePeaksFromTenPeaksOn) {
 TEST(FTMSPeakFilter, TheSecondGenerationSweepsAwaySmallPeaksInBothOrders) {
   CPeakFinderResult ascending = List(SidePeaks());
   CPeakFinderResult descending = ascending;
-  descending.Sort(CBaseFinderParameter::SORT_MASS_DESC);
+  descending.Sort(CPeakOrder::SORT_MASS_DESC);
   EXPECT_EQ(ascending.ApplyFTMSPeakFilterV2(IcrCalibrator(), 0, 1, 0, 0, 0, 0, 0),
             CQTXError::QTX_OK);
   EXPECT_THAT(Masses(ascending), ElementsAre(500.0, 600.0, 650.0, 700.0, 800.0));

@@ -17,7 +17,7 @@ class CSumPeakFinderResult;
 //
 //   CPeakFinderResult peaks;
 //   finder.GetResult(peaks, error);
-//   peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+//   peaks.Sort(CPeakFinderResult::SORT_MASS_ASC);
 //   for (const tagPeakFinderResult& peak : peaks.GetResultRef()) std::cout << peak.m_dMass << '\n';
 class CPeakFinderResult : public internal::ResultKind<CPeakFinderResult, internal::CommonPeakList,
                                                       CResult::PEAK_FINDER_RESULT> {

@@ -65,29 +65,29 @@ TEST(PeakFinderResult, SortsUnknownValuesToTheEndAndKeepsTies) {
   const CPeakFinderResult list =
       List({Peak(1.0, 5.0), Peak(2.0, std::nan("")), unknown, Peak(4.0, 9.0), Peak(5.0, 5.0)});
   CPeakFinderResult sorted = list;
-  EXPECT_TRUE(sorted.Sort(CBaseFinderParameter::SORT_INTENSITY_DESC));
+  EXPECT_TRUE(sorted.Sort(CPeakOrder::SORT_INTENSITY_DESC));
   EXPECT_THAT(Masses(sorted), ElementsAre(4.0, 1.0, 5.0, 2.0, 3.0));
   EXPECT_TRUE(sorted.IsSorted());
   sorted = list;
-  EXPECT_TRUE(sorted.Sort(CBaseFinderParameter::SORT_INTENSITY_ASC));
+  EXPECT_TRUE(sorted.Sort(CPeakOrder::SORT_INTENSITY_ASC));
   EXPECT_THAT(Masses(sorted), ElementsAre(1.0, 5.0, 4.0, 2.0, 3.0));
 
   sorted = list;
-  EXPECT_TRUE(sorted.PartialSortResize(CBaseFinderParameter::SORT_INTENSITY_DESC, 2));
+  EXPECT_TRUE(sorted.PartialSortResize(CPeakOrder::SORT_INTENSITY_DESC, 2));
   EXPECT_THAT(Masses(sorted), ElementsAre(4.0, 1.0));
-  EXPECT_TRUE(sorted.PartialSortResize(CBaseFinderParameter::SORT_MASS_ASC, 20));
+  EXPECT_TRUE(sorted.PartialSortResize(CPeakOrder::SORT_MASS_ASC, 20));
   EXPECT_THAT(Masses(sorted), ElementsAre(1.0, 4.0));
-  EXPECT_TRUE(sorted.PartialSortResize(CBaseFinderParameter::SORT_MASS_ASC, 0));
+  EXPECT_TRUE(sorted.PartialSortResize(CPeakOrder::SORT_MASS_ASC, 0));
   EXPECT_EQ(sorted.Size(), 0u);
 }
 
 TEST(PeakFinderResult, RefusesAnOrderWithoutValues) {
   CPeakFinderResult list;
-  EXPECT_TRUE(list.Sort(CBaseFinderParameter::SORT_MASS_ASC));
-  EXPECT_EQ(list.GetSortCriteria(), CBaseFinderParameter::SORT_GOODNESS_DESC);
+  EXPECT_TRUE(list.Sort(CPeakOrder::SORT_MASS_ASC));
+  EXPECT_EQ(list.GetSortCriteria(), CPeakOrder::SORT_GOODNESS_DESC);
   list = List({Peak(1.0, 5.0)});
   for (const int order : {3, 12, -1}) {
-    const auto criteria = static_cast<CBaseFinderParameter::ENUM_SORTCRITERIA>(order);
+    const auto criteria = static_cast<CPeakOrder::ENUM_SORTCRITERIA>(order);
     EXPECT_FALSE(list.Sort(criteria));
     EXPECT_EQ(list.GetSortCriteria(), criteria);
     EXPECT_FALSE(list.IsSorted());
@@ -169,7 +169,7 @@ TEST(PeakFinderResult, SurvivesTheWayThroughColumns) {
   CPeakFinderResult list = List({Peak(100.0, 5.0), Peak(200.0, 7.0)});
   for (auto& peak : list.GetResultRef()) peak.Set_DoubleIndex(peak.m_dMass);
   list.Set_Width(0, 0.5);
-  list.Sort(CBaseFinderParameter::SORT_MASS_DESC);
+  list.Sort(CPeakOrder::SORT_MASS_DESC);
 
   const CSumPeakFinderResult columns(list);
   EXPECT_THAT(columns.m_dWidth, ElementsAre(-1.0, 0.5));
@@ -179,7 +179,7 @@ TEST(PeakFinderResult, SurvivesTheWayThroughColumns) {
   EXPECT_TRUE(columns.IsSorted());
 
   const CPeakFinderResult back(columns);
-  EXPECT_EQ(back.GetSortCriteria(), CBaseFinderParameter::SORT_MASS_DESC);
+  EXPECT_EQ(back.GetSortCriteria(), CPeakOrder::SORT_MASS_DESC);
   EXPECT_TRUE(back.CheckEquivalence(list, -1, -1, -1, 0, 0, 0, 0, 0, 0));
   EXPECT_FALSE(back.CheckEquivalence(CPeakFinderResult(), -1, -1, -1, -1, -1, -1, -1, -1, -1));
 }

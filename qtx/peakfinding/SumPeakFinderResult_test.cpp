@@ -55,44 +55,44 @@ TEST(SumPeakFinderResult, AccessesTheRowsThatAreThere) {
 
 TEST(SumPeakFinderResult, SortsWholeRowsWithUnknownValuesAtTheEnd) {
   CSumPeakFinderResult list = Sample();
-  EXPECT_TRUE(list.Sort(CBaseFinderParameter::SORT_INTENSITY_ASC));
+  EXPECT_TRUE(list.Sort(CPeakOrder::SORT_INTENSITY_ASC));
   EXPECT_THAT(list.m_dMass, ElementsAre(1.0, 3.0, 4.0, 2.0));
   EXPECT_THAT(list.m_dWidth, ElementsAre(0.3, -1.0, 0.2, 0.1));
 
   list = Sample();
   list.m_bSNRatio = true;
   list.m_dSNRatio = {-1.0, 8.0, std::nan(""), 3.0};
-  EXPECT_TRUE(list.Sort(CBaseFinderParameter::SORT_SNRATIO_ASC));
+  EXPECT_TRUE(list.Sort(CPeakOrder::SORT_SNRATIO_ASC));
   EXPECT_THAT(list.m_dMass, ElementsAre(4.0, 2.0, 1.0, 3.0));
 
   // A column without its flag is none, but doesn't bring back peaks that went.
   list = Sample();
   list.m_dArea = {1.0, 2.0, 3.0, 4.0};
-  EXPECT_TRUE(list.Sort(CBaseFinderParameter::SORT_MASS_DESC));
+  EXPECT_TRUE(list.Sort(CPeakOrder::SORT_MASS_DESC));
   EXPECT_THAT(list.m_dMass, ElementsAre(4.0, 3.0, 2.0, 1.0));
   EXPECT_THAT(list.m_dArea, ElementsAre(1.0, 2.0, 3.0, 4.0));
   list.m_bDoubleIndex = false;
-  EXPECT_TRUE(list.PartialSortResize(CBaseFinderParameter::SORT_MASS_ASC, 2));
+  EXPECT_TRUE(list.PartialSortResize(CPeakOrder::SORT_MASS_ASC, 2));
   EXPECT_EQ(CPeakFinderResult(list).Size(), 2u);
 
   // The number of peaks doesn't depend on the fractional indices.
   list = Sample();
   list.m_bDoubleIndex = false;
   list.m_dDoubleIndex.clear();
-  EXPECT_TRUE(list.PartialSortResize(CBaseFinderParameter::SORT_MASS_DESC, 2));
+  EXPECT_TRUE(list.PartialSortResize(CPeakOrder::SORT_MASS_DESC, 2));
   EXPECT_THAT(list.m_dMass, ElementsAre(4.0, 3.0));
   EXPECT_THAT(list.m_dIntensity, ElementsAre(7.0, 5.0));
 }
 
 TEST(SumPeakFinderResult, RefusesToSortBeforeItMovesAnything) {
   CSumPeakFinderResult list = Sample();
-  EXPECT_FALSE(list.Sort(CBaseFinderParameter::SORT_GOODNESS_ASC));
-  EXPECT_FALSE(list.PartialSortResize(CBaseFinderParameter::SORT_MASS_DESC, 0));
+  EXPECT_FALSE(list.Sort(CPeakOrder::SORT_GOODNESS_ASC));
+  EXPECT_FALSE(list.PartialSortResize(CPeakOrder::SORT_MASS_DESC, 0));
   list.m_dWidth.pop_back();
-  EXPECT_FALSE(list.Sort(CBaseFinderParameter::SORT_MASS_DESC));
-  EXPECT_FALSE(list.PartialSortResize(CBaseFinderParameter::SORT_MASS_DESC, 2));
+  EXPECT_FALSE(list.Sort(CPeakOrder::SORT_MASS_DESC));
+  EXPECT_FALSE(list.PartialSortResize(CPeakOrder::SORT_MASS_DESC, 2));
   EXPECT_THAT(list.m_dMass, ElementsAre(1.0, 2.0, 3.0, 4.0));
-  EXPECT_EQ(list.GetSortCriteria(), CBaseFinderParameter::SORT_GOODNESS_DESC);
+  EXPECT_EQ(list.GetSortCriteria(), CPeakOrder::SORT_GOODNESS_DESC);
 }
 
 TEST(SumPeakFinderResult, AMissingRowIsAValueThatIsNotSet) {

@@ -15,7 +15,7 @@ class CLineSSA : public ILineSpectraSeqAccess {
   // Keeps a copy of the peaks, sorted by mass.
   int Add_Spectrum(const double& time, const T& peaks) {
     Spectrum spectrum{time, peaks};
-    spectrum.peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    spectrum.peaks.Sort(CPeakOrder::SORT_MASS_ASC);
     m_spectra.push_back(std::move(spectrum));
     return CQTXError::QTX_OK;
   }

@@ -101,7 +101,7 @@ CQTXError::ERRORCODES CVectorPeakListSSA::Add_Spectrum(const double& time,
   }
   m_peakLists.push_back(peaks);
   try {
-    m_peakLists.back().Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    m_peakLists.back().Sort(CPeakOrder::SORT_MASS_ASC);
     return m_lines.Add_Spectrum(time, x, y, calibrator);
   } catch (...) {
     m_peakLists.pop_back();

@@ -49,7 +49,7 @@ inline Peaks PeaksOf(CFinderBase& finder) {
   CPeakFinderResult peaks;
   int error;
   finder.GetResult(peaks, error);
-  peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  peaks.Sort(CPeakOrder::SORT_MASS_ASC);
   return peaks.GetResult();
 }
 

@@ -92,11 +92,11 @@ void CKirnP_DetectPeaks::RefitAndGrade(CKirnFinderImp& finder) {
     RecalculateSimPeaks(records, data.n_data_points, m_simPeaks);
   };
 
-  finder.m_result.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  finder.m_result.Sort(CPeakOrder::SORT_MASS_ASC);
   if (hasLabels) {
     AddLabelledPartners(records, *settings.labels, settings.threshSN, *data.m_pCalibrator,
                         data.n_data_points);
-    finder.m_result.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    finder.m_result.Sort(CPeakOrder::SORT_MASS_ASC);
   }
   refit();
   if (settings.kind.IsIonTrap()) {
@@ -131,7 +131,7 @@ void CKirnP_DetectPeaks::ThinOut(CKirnFinderImp& finder) {
   ApplyFinalFilter(records, settings, m_maxPeakIntensity, Neighbours::kIgnored);
 
   finder.m_result.SetSorted(false);
-  finder.m_result.SetSortCriteria(CBaseFinderParameter::SORT_GOODNESS_DESC);
+  finder.m_result.SetSortCriteria(CPeakOrder::SORT_GOODNESS_DESC);
   finder.m_result.PartialSortResize(settings.order, settings.maxNumberOfPeaks);
 }
 

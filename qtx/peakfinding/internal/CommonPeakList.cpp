@@ -78,8 +78,7 @@ const PeakValue<double>* CommonPeakList::SortKey(ENUM_SORTCRITERIA order) {
   static constexpr const Value* kKeys[] = {&PeakValues::kMass,      &PeakValues::kArea,
                                            &PeakValues::kIntensity, &PeakValues::kSNRatio,
                                            &PeakValues::kGoodness,  &PeakValues::kDoubleIndex};
-  const bool isKnown = order >= CBaseFinderParameter::SORT_MASS_DESC &&
-                       order <= CBaseFinderParameter::SORT_DOUBLEINDEX_ASC;
+  const bool isKnown = order >= SORT_MASS_DESC && order <= CPeakOrder::SORT_DOUBLEINDEX_ASC;
   return isKnown ? kKeys[order / 2] : nullptr;
 }
 
@@ -90,7 +89,7 @@ internal::SortDirection CommonPeakList::DirectionOf(ENUM_SORTCRITERIA order) {
 
 void CommonPeakList::NoteUnsorted() {
   m_isSorted = false;
-  m_order = CBaseFinderParameter::SORT_GOODNESS_DESC;
+  m_order = SORT_GOODNESS_DESC;
 }
 
 const double* CommonPeakList::FindIntensity(const std::vector<double>& intensities, double index) {

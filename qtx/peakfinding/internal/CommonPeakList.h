@@ -62,7 +62,7 @@ class CommonPeakList : public CBasePeakFinderResult {
   ERRORCODES GetColumn(const Value& value, std::vector<double>& numbers) const;
 
   bool m_isSorted = false;
-  ENUM_SORTCRITERIA m_order = CBaseFinderParameter::SORT_GOODNESS_DESC;
+  ENUM_SORTCRITERIA m_order = SORT_GOODNESS_DESC;
 };
 
 }  // namespace ZELM::QTX::internal

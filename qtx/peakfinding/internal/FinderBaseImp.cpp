@@ -52,7 +52,7 @@ void SetWindow(FittedPeak& peak, const Values& x, double startIndex, double endI
 }
 
 std::vector<FittedPeak> InAscendingOrder(CPeakFinderResult& list, const Values& x) {
-  list.Sort(CBaseFinderParameter::SORT_MASS_DESC);
+  list.Sort(CPeakOrder::SORT_MASS_DESC);
   std::vector<FittedPeak> peaks;
   peaks.reserve(list.Size());
   const std::vector<tagPeakFinderResult>& records = list.GetResultRef();

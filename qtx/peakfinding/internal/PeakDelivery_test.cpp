@@ -31,7 +31,7 @@ CSumPeakFinderResult Sample() {
   peaks.m_dWidth = {0.1, -1.0, 0.3};
   peaks.m_dArea = {-1.0, -1.0, -1.0};
   peaks.SetSorted(true);
-  peaks.SetSortCriteria(CBaseFinderParameter::SORT_MASS_ASC);
+  peaks.SetSortCriteria(CPeakOrder::SORT_MASS_ASC);
   return peaks;
 }
 
@@ -40,7 +40,7 @@ TEST(PeakDelivery, GivesRecordsWhatIsKnown) {
   ASSERT_TRUE(DeliverPeaks(Sample(), 0, kLast, records));
   ASSERT_THAT(records.GetResultRef(), SizeIs(3));
   EXPECT_TRUE(records.IsSorted());
-  EXPECT_EQ(records.GetSortCriteria(), CBaseFinderParameter::SORT_MASS_ASC);
+  EXPECT_EQ(records.GetSortCriteria(), CPeakOrder::SORT_MASS_ASC);
   const std::vector<tagPeakFinderResult>& peaks = records.GetResultRef();
   EXPECT_TRUE(peaks[0].m_bWidth && peaks[0].m_dWidth == 0.1 && !peaks[0].m_bArea);
   EXPECT_FALSE(peaks[1].m_bWidth);

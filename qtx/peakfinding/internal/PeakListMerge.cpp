@@ -87,8 +87,8 @@ void MergePeakList(CSumPeakFinderResult& peaks, CSumPeakFinderResult latest,
     return;
   }
   if (!IsComplete(peaks) || !IsComplete(latest)) return;
-  peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
-  latest.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  peaks.Sort(CPeakOrder::SORT_MASS_ASC);
+  latest.Sort(CPeakOrder::SORT_MASS_ASC);
 
   const std::vector<NewPeak> newPeaks = FindNewPeaks(peaks, latest);
   const std::size_t size = peaks.m_dDoubleIndex.size();
@@ -103,7 +103,7 @@ void MergePeakList(CSumPeakFinderResult& peaks, CSumPeakFinderResult latest,
   const std::vector<bool> isNew =
       Insert(std::vector<bool>(size, false), newPeaks, [](const NewPeak&) { return true; });
   // A new peak behind the last one was put before it. The marks stay at their places.
-  peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  peaks.Sort(CPeakOrder::SORT_MASS_ASC);
 
   for (std::size_t k = 1; k < isNew.size(); ++k) {
     if (!(peaks.m_dEndIdx[k - 1] > peaks.m_dStartIdx[k])) continue;

@@ -158,8 +158,7 @@ CQTXError::ERRORCODES ApplySumPeakFinder(const FinderSettings& settings,
   if (error == CQTXError::QTX_OK) finder.GetResult(peaks.list, error);
   if (error != CQTXError::QTX_OK) return CQTXError::ERRORCODES(error);
 
-  if (!std::ranges::is_sorted(peaks.list.m_dMass) &&
-      !peaks.list.Sort(CBaseFinderParameter::SORT_MASS_ASC)) {
+  if (!std::ranges::is_sorted(peaks.list.m_dMass) && !peaks.list.Sort(CPeakOrder::SORT_MASS_ASC)) {
     return CQTXError::CCLASSIFICATION_INTERNAL;
   }
   ScalePeakResult(peaks.divisor, peaks.list);

@@ -236,7 +236,7 @@ int CEnhSumPeakFinderImp::CalcAreaAndWidth(const std::vector<double>& y, CPeakFi
   if (Calibrator() == nullptr) return CQTXError::ENHSUMPEAKFINDER_NOCALIB;
   if (peaks.Size() == 0) return CQTXError::QTX_OK;
 
-  peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  peaks.Sort(CPeakOrder::SORT_MASS_ASC);
   SummationWidths summation;
   CCalibrationTools().CalcPointWidth(*Calibrator(), 0, y.size() - 1, width / 2.0, summation.bounds,
                                      summation.widths);

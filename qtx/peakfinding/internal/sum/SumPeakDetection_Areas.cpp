@@ -41,7 +41,7 @@ int SumPeakDetection::CompletePeaks(CSumPeakFinderResult& peaks) const {
 }
 
 void SumPeakDetection::LimitCount(CSumPeakFinderResult& peaks) const {
-  CBaseFinderParameter::ENUM_SORTCRITERIA order;
+  CPeakOrder::ENUM_SORTCRITERIA order;
   unsigned int count;
   if (m_wanted.limitedCount && m_settings.Get_MaxNumberOfPeaksCriteria(order) &&
       m_settings.Get_MaxNumberOfPeaks(count)) {
@@ -72,7 +72,7 @@ int SumPeakDetection::FindAreasAndWidths(CSumPeakFinderResult& peaks, bool areas
   CopyPeaks(peaks, 0, LastIndex(), records);
   // They come back in the order that the list is said to have: that of the scan.
   records.SetSorted(true);
-  records.SetSortCriteria(CBaseFinderParameter::SORT_DOUBLEINDEX_ASC);
+  records.SetSortCriteria(CPeakOrder::SORT_DOUBLEINDEX_ASC);
 
   using Settings = CSumPeakFinderParameter;
   const auto strategy =

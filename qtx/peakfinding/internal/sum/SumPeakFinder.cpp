@@ -162,7 +162,7 @@ void SumPeakFinder::EnhanceResult(const std::vector<double>* x, const std::vecto
   if (masses.size() != m_result.m_dMass.size()) return;
 
   // The values come in ascending order.
-  m_result.Sort(CBaseFinderParameter::SORT_MASS_DESC);
+  m_result.Sort(CPeakOrder::SORT_MASS_DESC);
   m_result.m_dMass.assign(masses.rbegin(), masses.rend());
   m_result.m_dWidth.assign(widths.rbegin(), widths.rend());
   m_result.m_dIntensity.assign(heights.rbegin(), heights.rend());

@@ -28,7 +28,7 @@ class SumPeakFinderIonNoise : public ::testing::Test {
     CPeakFinderResult peaks;
     int ignored;
     finder.GetResult(peaks, ignored);
-    peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+    peaks.Sort(CPeakOrder::SORT_MASS_ASC);
     return peaks.GetResult();
   }
 

@@ -331,7 +331,7 @@ TEST(SumPeakFinder, SearchesForWideAndNarrowPeaks) {
   }
 
   settings.Set_MaxNumberOfPeaks(1);
-  settings.Set_MaxNumberOfPeaksCriteria(CBaseFinderParameter::SORT_AREA_DESC);
+  settings.Set_MaxNumberOfPeaksCriteria(CPeakOrder::SORT_AREA_DESC);
   EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0));
 
   // The same with widths in mass units.
@@ -422,7 +422,7 @@ TEST(SumPeakFinder, LooksForSinglePeaksInAPreparedSpectrum) {
   const CMedianBaseLineParameter baseLine;
   settings.Set_BaseLineParameter(&baseLine);
   settings.Set_MaxNumberOfPeaks(1);
-  settings.Set_MaxNumberOfPeaksCriteria(CBaseFinderParameter::SORT_INTENSITY_DESC);
+  settings.Set_MaxNumberOfPeaksCriteria(CPeakOrder::SORT_INTENSITY_DESC);
   CSumPeakFinderImp finder(settings);
   CPeakFinderResult peak;
   int error = 0;
