@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <boost/make_shared.hpp>
+#include <numeric>
 #include <sstream>
 #include <stdexcept>
 
@@ -281,6 +282,20 @@ Profile SumOfProfiles(const ISpectraSeqAccess& run, double resolution) {
   result.Get_YValues(sum.intensities);
   result.Get_Calibrator(sum.calibrator);
   return sum;
+}
+
+double TotalInStore(const ISpectraSeqAccess& run, double step) {
+  CSpectraSeqData data(&run, 0);
+  data.Set_MassAccuracy(step);
+  unsigned int count;
+  Check(data.Get_NumOfSpectra(count));
+  double total = 0.0;
+  std::vector<double> y;
+  for (unsigned int i = 0; i < count; ++i) {
+    Check(data.Get_yValues(i, y));
+    total = std::accumulate(y.begin(), y.end(), total);
+  }
+  return total;
 }
 
 CPrecursorSelection<double>::Precursors ChoosePrecursors(const CPeakFinderResult& lines,

@@ -45,6 +45,8 @@ CCompoundDetectionResult FindCompoundsOfProfiles(const boost::shared_ptr<ISpectr
                                                  double resolution);
 // The sum of a run of profile spectra that have one calibrator.
 Profile SumOfProfiles(const ISpectraSeqAccess& run, double resolution);
+// The sum of all intensities of a run, on the common axis of a store with this step.
+double TotalInStore(const ISpectraSeqAccess& run, double step);
 // The ions that an ion trap fragments first, by ascending mass.
 CPrecursorSelection<double>::Precursors ChoosePrecursors(const CPeakFinderResult& lines,
                                                          unsigned int count);

@@ -95,7 +95,7 @@ boost::shared_ptr<ISpectraSeqAccess> MeasureInIonTrap(bool keepsZeros, double un
   CHalvornCalibrationConstants constants;
   constants.m_dMassAtZero = 400.0;
   constants.m_dMassPerRaw = 1.0;
-  constants.m_dPointsPerRaw = 20.0;
+  constants.m_dPointsPerRaw = 1.0 / kTrapStep;
   const CCalibrator calibrator(constants);
   std::vector<double> axis;
   calibrator.IndexToMass(0, 6000, axis);

@@ -65,6 +65,7 @@ constexpr TrappedIon kTrapped[] = {
     {433.2298, 1, 15.0}, {523.7745, 2, 31.0}, {580.3000, 1, 30.0}, {648.8460, 2, 45.0}};
 constexpr double kTrappedIons = 15000.0;
 constexpr double kTrapResolution = 2200.0;
+constexpr double kTrapStep = 0.05;  // between its data points
 boost::shared_ptr<ISpectraSeqAccess> MeasureInIonTrap(bool keepsZeros, double unitsPerIon);
 
 // The spots of three strains, which differ in the heights of two of their peaks. The unknown ones

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <numeric>
 #include <sstream>
 
 #include "tests/Jobs.h"
@@ -11,6 +12,21 @@ namespace {
 
 using namespace internal;
 using testing::DoubleNear;
+
+double TotalOf(const std::vector<double>& intensities) {
+  return std::accumulate(intensities.begin(), intensities.end(), 0.0);
+}
+
+double TotalOfRun(const ISpectraSeqAccess& run) {
+  double total = 0.0;
+  std::vector<double> times, intensities;
+  run.Load_tValues(times);
+  for (unsigned int i = 0; i < times.size(); ++i) {
+    run.Load_Spectrum(i, intensities);
+    total += TotalOf(intensities);
+  }
+  return total;
+}
 
 auto WithinPPM(double mass, double ppm) { return DoubleNear(mass, 1e-6 * ppm * mass); }
 
@@ -84,6 +100,9 @@ TEST(Roads, AnIonTrapRunGivesItsIonsInAnyUnitAndWithoutItsZeros) {
     SCOPED_TRACE(testing::Message() << "zeros " << keepsZeros << ", units " << unitsPerIon);
     const auto run = MeasureInIonTrap(keepsZeros, unitsPerIon);
     const Profile sum = SumOfProfiles(*run, kTrapResolution);
+    const double total = TotalOfRun(*run);
+    EXPECT_THAT(TotalOf(sum.intensities), DoubleNear(total, 0.01 * total));
+    EXPECT_THAT(TotalInStore(*run, kTrapStep), DoubleNear(total, 0.01 * total));
     const auto precursors = ChoosePrecursors(FindPeaks(CFinderBase::SUM_PEAK_FINDER, sum), kCount);
     CKirnResult patterns = FindPatterns(CFinderBase::KIRN_FINDER, sum);
     patterns.PartialSortResize(CPeakOrder::SORT_INTENSITY_DESC, kCount);

@@ -18,8 +18,8 @@ class CTraceArraySSA;
 //
 // - A run of CONST_PROFILE_SPECTRUM keeps the axis that all its spectra share.
 // - PROFILE_SPECTRUM is laid on an even axis whose step is the mass accuracy, even if all spectra
-//   have the same masses. Each point takes the strongest intensity within half a step. Gaps of more
-//   than three points count as zeros that an export has left out.
+//   have the same masses. Each point takes the strongest intensity within half a step. Gaps of two
+//   points and more count as zeros that an export has left out.
 // - The lines of LINE_SPECTRUM are gathered into clusters, whose centres are the axis. A line joins
 //   a cluster that is nearer than the mass accuracy.
 //

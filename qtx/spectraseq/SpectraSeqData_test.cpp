@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <random>
 
 #include "qtx/spectraseq/internal/Resampling.h"
@@ -101,7 +102,7 @@ TEST(SpectraSeqData, LaysProfilesOnAnEvenAxisInAnyOrderAndAfterFailures) {
   for (int i = 0; i < 6; ++i) {
     auto& spectrum = run.spectra.emplace_back(HostRun::Spectrum{double(i), {}, {}});
     for (double mass = 100 + 5 * uniform(random); mass < 120 + i;
-         mass += 0.1 + 0.2 * uniform(random)) {
+         mass += 0.1 + 0.15 * uniform(random)) {
       spectrum.x.push_back(mass);
       spectrum.y.push_back(uniform(random));
     }
@@ -132,6 +133,45 @@ TEST(SpectraSeqData, LaysProfilesOnAnEvenAxisInAnyOrderAndAfterFailures) {
   EXPECT_EQ(data.Get_Trace(40, y), 1);
   for (unsigned int i = 0; i < 6; ++i) EXPECT_NEAR(y.at(i), expected(i, axis[40]), 1e-9);
   EXPECT_EQ(data.Get_Trace(axis.size(), y), 3018);
+}
+
+TEST(SpectraSeqData, CountsScatteredIonsOnce) {
+  for (const Values& ions :
+       {Values{412.3, 455.1, 503.8, 611.2, 640}, {412.3, 455.1, 503.8, 560, 640}, {412, 640}}) {
+    const HostRun run(kProfiles, {{0, ions, Values(ions.size(), 1)}});
+    Data data(&run, 0);
+    data.Set_MassAccuracy(0.05);
+    Values y;
+    data.Get_yValues(0, y);
+    EXPECT_EQ(std::accumulate(y.begin(), y.end(), 0.0), ions.size());
+  }
+}
+
+TEST(SpectraSeqData, KeepsCompleteScansAsTheyAreAmongOthersWithGaps) {
+  HostRun run(kProfiles);
+  const auto scan = [&](double lowest, double stepBelow500, double stepAbove, int every) {
+    auto& [time, x, y, calibrator] = run.spectra.emplace_back(HostRun::Spectrum{});
+    time = run.spectra.size();
+    int k = 0;
+    for (double mass = lowest; mass < 600; mass += mass < 500 ? stepBelow500 : stepAbove) {
+      if (++k % every > 3) continue;
+      x.push_back(mass);
+      y.push_back(7);
+    }
+  };
+  scan(400, 0.02, 0.02, 50);
+  scan(400, 0.1, 0.1, 1);
+  scan(400, 0.1, 0.02, 1);
+  Data data(&run, 0);
+  data.Set_MassAccuracy(0.02);
+  Values y;
+  data.Get_yValues(0, y);
+  EXPECT_LT(std::accumulate(y.begin(), y.end(), 0.0), 0.1 * 7 * y.size());
+  for (const int complete : {1, 2}) {
+    data.Get_yValues(complete, y);
+    y.resize(y.size() - 5);  // the scans end a little apart
+    EXPECT_THAT(y, testing::Each(DoubleNear(7, 1e-9)));
+  }
 }
 
 TEST(SpectraSeqData, FindsPeaksInProfilesThatDescend) {

@@ -54,7 +54,9 @@ class CSpectraSeqOpParameter
     // of the calibrator, or without one lie a mass width apart.
     GRID_ONLY = 0,
     NEAREST_ON_GRID = 1,
-    // For profile spectra. Gaps of more than three points count as zeros that an export left out.
+    // For profile spectra. Gaps of two points and more count as zeros that an export left
+    // out. How far apart the points lie is known from a calibrator, that of the spectrum or of the
+    // grid, or else from the spectra so far.
     INTERPOLATED_ON_GRID = 2,
     CENTROIDS_ON_GRID = 4,  // each point lies at the centroid of the lines that fell on it
     // A line joins the nearest one so far if that is within the width. When the new mean would

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "qtx/spectraseq/SpectraSeqProc.h"
+#include "qtx/spectraseq/internal/LeftOutZeros.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -11,27 +12,20 @@ namespace {
 // Peak finders count data points, and exports leave out those that are zero. When the masses lie on
 // the axis of the calibrator, but not one after the other from its beginning, this gives the whole
 // spectrum.
-bool RestoreZeros(const CCalibrator& calibrator, const std::vector<double>& masses,
-                  const std::vector<double>& intensities, std::vector<double>& allMasses,
-                  std::vector<double>& allIntensities) {
-  constexpr double kOnPoint = 0.25, kMostPoints = 1e7;
+bool FillAxis(const CCalibrator& calibrator, const std::vector<double>& masses,
+              const std::vector<double>& intensities, std::vector<double>& allMasses,
+              std::vector<double>& allIntensities) {
+  constexpr double kMostPoints = 1e7;
   if (masses.empty() || masses.size() != intensities.size()) return false;
   const double last = calibrator.MassToDIndex(masses.back());
   if (!(last < kMostPoints) || std::llround(last) + 1 <= std::ssize(masses)) return false;
+  const std::vector<std::int64_t> points = PointsOnAxis(calibrator, masses);
+  if (points.empty() || points.front() < 0) return false;
 
-  allIntensities.assign(std::llround(last) + 1, 0.0);
-  std::int64_t before = -1;
-  for (std::size_t k = 0; k < masses.size(); ++k) {
-    const double index = calibrator.MassToDIndex(masses[k]);
-    const std::int64_t point = std::isfinite(index) ? std::llround(index) : -1;
-    if (point <= before || point >= std::ssize(allIntensities) ||
-        std::abs(index - static_cast<double>(point)) > kOnPoint) {
-      return false;
-    }
-    allIntensities[point] = intensities[k];
-    before = point;
-  }
-  return calibrator.IndexToMass(0, static_cast<int>(before), allMasses) == CQTXError::QTX_OK &&
+  allIntensities.assign(points.back() + 1, 0.0);
+  for (std::size_t k = 0; k < points.size(); ++k) allIntensities[points[k]] = intensities[k];
+  return calibrator.IndexToMass(0, static_cast<int>(points.back()), allMasses) ==
+             CQTXError::QTX_OK &&
          allMasses.size() == allIntensities.size();
 }
 
@@ -74,7 +68,7 @@ int FindPeaksOfSpectrum(CFinderBase& finder, const CCalibrator& calibrator,
   finder.SetParameter(parameter, error);
   std::vector<double> allMasses, allIntensities;
   if (masses != nullptr && intensities != nullptr &&
-      RestoreZeros(calibrator, *masses, *intensities, allMasses, allIntensities)) {
+      FillAxis(calibrator, *masses, *intensities, allMasses, allIntensities)) {
     masses = &allMasses;
     intensities = &allIntensities;
   }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "qtx/filters/SpectrumDataParameter.h"
+#include "qtx/spectraseq/internal/LeftOutZeros.h"
 
 namespace ZELM::QTX::internal {
 
@@ -18,8 +19,9 @@ class CheckedSpectrum {
   CheckedSpectrum(std::span<const double> masses, std::span<const double> intensities);
   CheckedSpectrum(const CheckedSpectrum&) = delete;
 
-  // Gives a profile back the zeros that its export has left out: one at both ends of every gap.
-  void RestoreZeros();
+  // Gives a profile back the zeros that its export has left out: one at both ends of every gap, and
+  // if asked also in front of the first point and behind the last.
+  void RestoreZeros(const PointSpacing& spacing, bool atEnds);
 
   std::span<const double> x, y;
   std::vector<std::span<const double>> data;  // none unless all fit the spectrum

@@ -16,6 +16,7 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
   if (!(step > 0.0)) return CQTXError::QTX_ALLOC;
   double low = kInfinity, high = -kInfinity;
   std::size_t points = 0;
+  m_spacing = PointSpacing(step);
   const auto cover = [&](unsigned int i) {
     ERRORCODES error;
     const std::vector<double>& x = m_access->Get_xValues(i, error);
@@ -24,6 +25,7 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
       low = std::min(low, spectrum.x.front());
       high = std::max(high, spectrum.x.back());
       points += spectrum.x.size();
+      m_spacing.Learn(spectrum.x, &m_access->Get_Calibrator(i, error));
     }
     return CQTXError::QTX_OK;
   };
@@ -51,7 +53,7 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::Load_yValues(unsigned int i, std::
   if (spectrum.x.empty()) {
     std::ranges::fill(values, 0.0);
   } else {
-    spectrum.RestoreZeros();
+    if (m_spacing.HasGaps()) spectrum.RestoreZeros(m_spacing, true);
     StrongestInWindow strongestAt(spectrum.x, spectrum.y, m_massAccuracy / 2.0);
     PositionCursor positionOf(spectrum.x);
     for (std::size_t k = 0; k < values.size(); ++k) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "qtx/spectraseq/internal/LeftOutZeros.h"
 #include "qtx/spectraseq/internal/stores/VariableAxisStore.h"
 
 namespace ZELM::QTX {
@@ -16,6 +17,8 @@ class CVariableProfileSSDImp : public internal::VariableAxisStore {
   ERRORCODES BuildAxis(double step) override;
   ERRORCODES Load_yValues(unsigned int i, std::size_t first,
                           std::span<double> values) const override;
+
+  internal::PointSpacing m_spacing{1.0};  // of the run, known with the axis
 };
 
 }  // namespace ZELM::QTX
