@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <utility>
+
+#include "qtx/noise/internal/CutOffNoise.h"
 
 namespace ZELM::QTX::internal {
 
@@ -31,6 +34,19 @@ std::optional<CFilterBase::E_FilterMode> SpectrumBackground::FilterOf(
   }
 }
 
+namespace {
+
+// Baselines that follow the usual intensity know no noise where this is 0, as in the spectra of ion
+// traps. There it is what single ions leave; 0 in all other spectra.
+double NoiseBetweenZeros(const std::vector<double>& intensities) {
+  std::vector<double> places(intensities.size());
+  std::iota(places.begin(), places.end(), 0.0);
+  const std::optional<NoiseCurve> noise = FindCutOffNoise(places, intensities);
+  return noise ? noise->Average() : 0.0;
+}
+
+}  // namespace
+
 int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,
                                          std::vector<double>& intensities, KeptFilter& filter) {
   const auto mode = settings != nullptr ? FilterOf(settings->GetClassID()) : std::nullopt;
@@ -42,6 +58,7 @@ int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,
 
   double level;
   if (found->Get_Noise(level)) noise = level;
+  if (noise == 0.0) noise = NoiseBetweenZeros(intensities);
   if (!noiseFunction) noiseFunction = found->TakeNoiseFunction();
   baseLine = found->TakeBaseLineFunction();
   return error;
@@ -98,7 +115,7 @@ SampledNoise::SampledNoise(const CFunction& noise, const CCalibrator& calibrator
   const double range = calibrator.IndexToMass(lastIndex) - first;
   for (int i = 1; i < kSamples; ++i) {
     const double level = noise(first + i * range / (kSamples - 1), 1);
-    if (level < least) least = level;
+    if (level > 0.0 && !(least > 0.0 && least <= level)) least = level;
     mean += level;
   }
   mean /= kSamples;

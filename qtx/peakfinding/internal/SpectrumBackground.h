@@ -55,6 +55,7 @@ bool FitsMasses(const CBaseFinderParameter& settings, const std::vector<double>*
                 const std::vector<double>* y);
 
 // The least and the mean value of a noise function over a spectrum, from 20 equally spaced masses.
+// Stretches without noise, as empty ones are, do not count for the least.
 struct SampledNoise {
   double least;
   double mean;

@@ -34,9 +34,9 @@ class Detection {
     m_limits.thresholdSN = PositiveThreshSN(settings);
 
     const int last = static_cast<int>(y.size()) - 1;
-    m_leastNoise = HasNoiseOfMass()
-                       ? SampledNoise(*background.noiseFunction, *calibrator, last).least
-                       : 0.5 * background.noise.value_or(0.0);
+    m_leastNoise =
+        HasNoiseOfMass() ? SampledNoise(*background.noiseFunction, *calibrator, last).least : 0.0;
+    if (!(m_leastNoise > 0.0)) m_leastNoise = 0.5 * background.noise.value_or(0.0);
   }
 
   int Run(CPeakFinderResult& peaks) {

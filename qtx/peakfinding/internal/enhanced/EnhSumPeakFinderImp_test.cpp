@@ -106,6 +106,27 @@ TEST(EnhSumPeakFinder, SplitsNoPeaksOnAnAxisOfFlightTimes) {
   }
 }
 
+// As in spectra of an ion trap: some single ions and a few peaks, and nothing elsewhere.
+TEST(EnhSumPeakFinder, FindsPeaksBetweenZeros) {
+  std::vector<double> y = Spectrum({{1040.0, 0.04, 1000.0}, {1043.0, 0.04, 300.0}}, 10000);
+  for (double& intensity : y) intensity = std::round(intensity);
+  for (int i = 3500; i < 4500; i += 91) y[i] += 2.0;
+  const CMedianBaseLineParameter median;
+  const CSlidingBaseLineParameter sliding;
+  for (const CBaseLineParameter* baseLine :
+       {static_cast<const CBaseLineParameter*>(&median), {&sliding}}) {
+    Parameter settings;
+    settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+    settings.Set_BaseLineParameter(baseLine);
+    settings.Set_PeakWidth(0.1);
+    settings.Set_ThreshSN(3.0);
+    const Peaks peaks = Detect(kEnhanced, settings, y);
+    ASSERT_EQ(peaks.size(), 2u);
+    EXPECT_NEAR(peaks[0].m_dMass, 1040.0, 0.01);
+    EXPECT_NEAR(peaks[1].m_dMass, 1043.0, 0.01);
+  }
+}
+
 TEST(EnhSumPeakFinder, ListsAllPeaksAtPointsWhateverTheNumberInAList) {
   auto settings = Settings<Parameter>(0.04);
   settings.Set_MaxNumberOfPeaks(1);
