@@ -11,9 +11,11 @@ namespace ZELM::QTX {
 // get short and weak ones are lost. Below 4 data points heights are unreliable. The last three peak
 // widths of the range are not searched.
 //
-// Give the width rather too large than too small: one that is 10 % too large does no harm, and one
-// that is 5 % too small splits peaks. A single width serves peaks that are equally wide in mass
-// units or in data points, whichever is wider; varying widths follow any other.
+// Give the width rather too large than too small: one that is 5 % too small splits peaks, and one
+// that is 10 % too large only lowers their heights by some percent. A single width serves peaks
+// that are equally wide in mass units or in data points, whichever is wider; varying widths follow
+// any other. On ICR instruments, where peaks are equally wide in data points, the single width is
+// that at the geometric mean of the first and the last mass.
 //
 // A neighbour within two peak widths takes height from the first peak unless it lies at the peak
 // distance, and may come out in two parts; an artifact level suppresses what is too low beside the

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "qtx/calibration/CalibrationTools.h"
+#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderCore.h"
@@ -55,10 +56,14 @@ class Detection {
       }
     } else {
       // Where peaks get wider with the mass, they stay about as wide in data points as they are at
-      // the mean density.
-      const bool isKnown = m_settings.Get_PeakWidth(width);
-      AddSegments(m_range.first, m_range.last, isKnown ? std::optional(width) : std::nullopt,
-                  Density(0, static_cast<int>(m_y.size()) - 1));
+      // the mean density, and exactly so on ICR instruments.
+      const auto known = m_settings.Get_PeakWidth(width) ? std::optional(width) : std::nullopt;
+      const double density = Density(0, static_cast<int>(m_y.size()) - 1);
+      if (m_calibrator != nullptr && IsICR(m_calibrator->GetStrategyID())) {
+        AddSegment(m_range.first, m_range.last, known, density);
+      } else {
+        AddSegments(m_range.first, m_range.last, known, density);
+      }
     }
     return ScanSegments(peaks);
   }
@@ -103,6 +108,10 @@ class Detection {
       }
       density = std::max(density, high);
     }
+    AddSegment(first, last, width, density);
+  }
+
+  void AddSegment(int first, int last, std::optional<double> width, double density) {
     const double least = m_limits.thresholdSN * m_leastNoise;
     m_segments.push_back({first, last, {m_settings, width, density, least}});
   }

@@ -6,6 +6,7 @@
 
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakModel.h"
+#include "qtx/testing/ElectrosprayPeaks.h"
 #include "qtx/testing/PeakSearch.h"
 
 namespace ZELM::QTX {
@@ -104,6 +105,26 @@ TEST(EnhSumPeakFinder, SplitsNoPeaksOnAnAxisOfFlightTimes) {
       EXPECT_NEAR(peak.m_dIntensity, 1000.0, 200.0);
     }
   }
+}
+
+// There peaks are equally wide in data points, which lie 25 times as dense at the low end.
+TEST(EnhSumPeakFinder, MeasuresHeightsOnAnAxisOfFrequencies) {
+  constexpr int kPoints = 1 << 16, kDistance = 500;
+  constexpr double kSigma = 2.5;
+  const CCalibrator calibrator = internal::SevenTesla(4.0, kPoints);
+  std::vector<double> y(kPoints, 0.0);
+  for (int i = kDistance; i < kPoints; i += kDistance) {
+    Gaussian{static_cast<double>(i), kSigma, 1000.0}.AddTo(y, 0.0, 1.0);
+  }
+  const double middle = std::sqrt(calibrator.IndexToMass(0) * calibrator.IndexToMass(kPoints - 1));
+  double width;
+  calibrator.IndexWidthToMass(middle, kSigma * internal::kWidthOfSigma, width);
+  auto settings = Settings<Parameter>(1.0);
+  settings.Set_Calibrator(calibrator);
+  settings.Set_PeakWidth(1.02 * width);
+  const Peaks peaks = Detect(kEnhanced, settings, y);
+  ASSERT_EQ(peaks.size(), kPoints / kDistance);
+  for (const auto& peak : peaks) EXPECT_NEAR(peak.m_dIntensity, 1000.0, 50.0) << peak.m_dMass;
 }
 
 // As in spectra of an ion trap: some single ions and a few peaks, and nothing elsewhere.
