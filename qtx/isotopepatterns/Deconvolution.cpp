@@ -21,6 +21,13 @@ using Code = CDeconvolution::E_ERRORCODES;
 double MassOf(const Compound& compound) { return SettingOr(compound, &Compound::Get_MassM, 0.0); }
 
 // One deconvolution.
+//
+// 1. Compounds are runs of neutral masses without a gap above the tolerance.
+// 2. On request they correct the calibration. Charge states lie at different m/z, where a wrong
+//    calibration has different errors, so the right one makes their neutral masses agree. Both
+//    steps are then done again, within a quarter of the tolerance.
+// 3. A charge state whose largest isotope was mistaken for its neighbour lies whole isotopes beside
+//    the others. The majority moves it, and the compounds are made again.
 class CompoundMaker {
  public:
   CompoundMaker(CKirnResult& result, CCalibrator& calibrator, CDeconvolution::E_RECALIBRATION mode,

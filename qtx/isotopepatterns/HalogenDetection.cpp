@@ -15,6 +15,11 @@ using namespace internal;
 
 namespace {
 
+// Bromine and chlorine have a heavy isotope two mass units above the light one, and none between.
+// With n atoms the heights at M, M+2 ... M+2n follow the binomial distribution of their abundances.
+// Carbon-13 adds to M+2 and M+3 as well: by how much, M+1 tells. Less that, the heights at even
+// steps are compared with those of every combination of atoms.
+
 constexpr int kMostAtoms = 5;
 constexpr std::size_t kModelSize = 14;  // up to three carbon-13 atoms above the heaviest halogens
 

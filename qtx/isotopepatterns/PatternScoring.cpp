@@ -70,7 +70,12 @@ class MovingPattern {
   std::vector<double> m_placed, m_found;
 };
 
-// The least-squares factor from measured to theoretical intensities, damped by the interference.
+// The factor s from measured intensities f to theoretical ones p that minimises
+//
+//   Σ (p - s f)² + n (s σ)²
+//
+// over the n positions: least squares, damped by the interference σ that each of them may have. The
+// figure of merit is n over this minimum.
 struct DampedFit {
   DampedFit(const Placement& pattern, double interference) {
     const Values found = pattern.found;
@@ -259,10 +264,22 @@ void CollectAnalyzedPeaks(const ScoredPeaks& peaks, const Placement& pattern, Pa
   if (widths.Weights() != 0.0) match.meanWidth = widths.Mean();
 }
 
-// An empty list when an array is missing.
-Values PeaksOf(const double* mz, const double* intensity, const double* initialIntensity,
-               unsigned int peaks) {
-  return mz && intensity && initialIntensity ? Values(mz, peaks) : Values();
+// The arguments of the public operations. Without one of the first three arrays there are no peaks.
+ScoredPeaks PeaksOf(const double* mz, const double* intensity, const double* initialIntensity,
+                    const double* area, const double* width, unsigned int peaks, double mzLow,
+                    double mzHigh, unsigned int first, unsigned int end, double noise,
+                    double tolerance) {
+  return {.mz = mz && intensity && initialIntensity ? Values(mz, peaks) : Values(),
+          .intensity = intensity,
+          .initialIntensity = initialIntensity,
+          .area = area,
+          .width = width,
+          .mzLow = mzLow,
+          .mzHigh = mzHigh,
+          .first = first,
+          .end = end,
+          .tolerance = tolerance,
+          .noise = noise};
 }
 
 struct ProfileFit {
@@ -371,16 +388,10 @@ Code Scoring::FOMSingleMatch(const double* mz, const double* intensity,
     return SCORING_OK;
   }
   std::vector<double> found(n);
-  const PatternMatch match = MatchPlacement({.mz = PeaksOf(mz, intensity, initialIntensity, peaks),
-                                             .intensity = intensity,
-                                             .initialIntensity = initialIntensity,
-                                             .mzLow = mzLow,
-                                             .mzHigh = mzHigh,
-                                             .first = first,
-                                             .end = end,
-                                             .tolerance = tolerance,
-                                             .noise = noise},
-                                            {patternMZ, patternIntensity, highest, found});
+  const PatternMatch match =
+      MatchPlacement(PeaksOf(mz, intensity, initialIntensity, nullptr, nullptr, peaks, mzLow,
+                             mzHigh, first, end, noise, tolerance),
+                     {patternMZ, patternIntensity, highest, found});
   fom = match.fom;
   fomVar = match.fomVar;
   scale = match.scale;
@@ -404,17 +415,8 @@ Code Scoring::FOMMatch(const double* mz, const double* intensity, const double* 
   fom = fomVar = scale = shiftPattern = mzCorrection = mzStdDev = 0.0;
   if (patternMZ.size() != patternIntensity.size()) return SCORING_PATTERN_SIZES;
   PatternMatch match =
-      MatchPattern({.mz = PeaksOf(mz, intensity, initialIntensity, peaks),
-                    .intensity = intensity,
-                    .initialIntensity = initialIntensity,
-                    .area = area,
-                    .width = width,
-                    .mzLow = mzLow,
-                    .mzHigh = mzHigh,
-                    .first = first,
-                    .end = end,
-                    .tolerance = tolerance,
-                    .noise = noise},
+      MatchPattern(PeaksOf(mz, intensity, initialIntensity, area, width, peaks, mzLow, mzHigh,
+                           first, end, noise, tolerance),
                    patternMZ, patternIntensity, anchor, spacingsBelow, spacingsAbove);
   fom = match.fom;
   fomVar = match.fomVar;

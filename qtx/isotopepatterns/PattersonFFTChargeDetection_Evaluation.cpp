@@ -141,6 +141,23 @@ struct Segment : MappedPeaks {
   std::vector<unsigned int> members = {};  // of the last chain
 };
 
+// The arguments of the evaluations that look at other charge states.
+MappedPeaks PeaksOf(const double* mz, const double* intensity, const double* initialIntensity,
+                    const std::map<double, unsigned int>& peaksByMZ, unsigned int first,
+                    unsigned int last, double tolerance, double carrierMass, double segmentWidth,
+                    double residualFraction) {
+  return {.mz = mz,
+          .intensity = intensity,
+          .initialIntensity = initialIntensity,
+          .first = first,
+          .last = last,
+          .tolerance = tolerance,
+          .width = segmentWidth,
+          .residualFraction = residualFraction,
+          .peaksByMZ = &peaksByMZ,
+          .carrierMass = carrierMass};
+}
+
 // Where an evaluation with chains writes.
 struct Output {
   Code Write(const ChargeRanking& ranking) const {
@@ -384,16 +401,8 @@ Code Detection::EvaluateChargeMapV5(
     unsigned int& bestCharge, unsigned int& secondCharge, double& quality,
     std::vector<unsigned int>& candidateCharges, std::vector<double>& candidateScores,
     double& chainRMS, std::vector<unsigned int>& candidatePeaks) {
-  const MappedPeaks peaks{.mz = mz,
-                          .intensity = intensity,
-                          .initialIntensity = initialIntensity,
-                          .first = first,
-                          .last = last,
-                          .tolerance = tolerance,
-                          .width = segmentWidth,
-                          .residualFraction = residualFraction,
-                          .peaksByMZ = &peaksByMZ,
-                          .carrierMass = carrierMass};
+  const MappedPeaks peaks = PeaksOf(mz, intensity, initialIntensity, peaksByMZ, first, last,
+                                    tolerance, carrierMass, segmentWidth, residualFraction);
   return Output{bestCharge,      secondCharge, quality,       candidateCharges,
                 candidateScores, chainRMS,     candidatePeaks}
       .Write(ConfirmWithChargeStates({charges, map, count}, {peaks}, false));
@@ -407,16 +416,8 @@ Code Detection::EvaluateChargeMapV6(
     unsigned int& bestCharge, unsigned int& secondCharge, double& quality,
     std::vector<unsigned int>& candidateCharges, std::vector<double>& candidateScores,
     double& chainRMS, std::vector<unsigned int>& candidatePeaks) {
-  const MappedPeaks peaks{.mz = mz,
-                          .intensity = intensity,
-                          .initialIntensity = initialIntensity,
-                          .first = first,
-                          .last = last,
-                          .tolerance = tolerance,
-                          .width = segmentWidth,
-                          .residualFraction = residualFraction,
-                          .peaksByMZ = &peaksByMZ,
-                          .carrierMass = carrierMass};
+  const MappedPeaks peaks = PeaksOf(mz, intensity, initialIntensity, peaksByMZ, first, last,
+                                    tolerance, carrierMass, segmentWidth, residualFraction);
   return Output{bestCharge,      secondCharge, quality,       candidateCharges,
                 candidateScores, chainRMS,     candidatePeaks}
       .Write(ConfirmWithChargeStates({charges, map, count}, {peaks}, true));
@@ -429,16 +430,8 @@ Code Detection::EvaluateChargeMapV7(
     double residualFraction, unsigned int& bestCharge, unsigned int& secondCharge, double& quality,
     std::vector<unsigned int>& candidateCharges, std::vector<double>& candidateScores,
     double& chainRMS, std::vector<unsigned int>& candidatePeaks) {
-  const MappedPeaks peaks{.mz = mz,
-                          .intensity = intensity,
-                          .initialIntensity = initialIntensity,
-                          .first = first,
-                          .last = last,
-                          .tolerance = tolerance,
-                          .width = segmentWidth,
-                          .residualFraction = residualFraction,
-                          .peaksByMZ = &peaksByMZ,
-                          .carrierMass = carrierMass};
+  const MappedPeaks peaks = PeaksOf(mz, intensity, initialIntensity, peaksByMZ, first, last,
+                                    tolerance, carrierMass, segmentWidth, residualFraction);
   return Output{bestCharge,      secondCharge, quality,       candidateCharges,
                 candidateScores, chainRMS,     candidatePeaks}
       .Write(RankBySpacing({charges, map, count}, peaks));

@@ -1,4 +1,9 @@
 // The pass over all peaks, the largest first.
+//
+// Isotopes of strong ions hide weak ions, but not the other way round. So the largest peak that is
+// left is the seed of the next search, in a segment that holds two isotopes of charge 1. The
+// pattern found is subtracted from the peaks, at the heights of the model. A peak of which less
+// than a fifth remains is explained and becomes no seed.
 
 #include <algorithm>
 #include <cmath>

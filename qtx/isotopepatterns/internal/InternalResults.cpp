@@ -68,6 +68,8 @@ void CFOMFitResults::Print(std::ostream& os, unsigned int nIndent) const {
   line(kRule);
 }
 
+// The product of what speaks for a pattern, each from 0 to 1: it fits, it stands above the noise,
+// its peaks lie in their places within their width, and few others there are higher.
 void CInternalResults::SetRL() {
   const double scatter = m_dMZStdDev / m_dWidth;
   const double weight = std::exp(-4.0 * scatter * scatter) * Saturated(m_dSNRatio) *
