@@ -16,7 +16,8 @@ namespace ZELM::QTX {
 //   mode 2          m = ML3 + ML2 * f / TD, where f is the index itself
 //
 // The sweep width is divided into TD - 1 steps in the modes 0, 1 and 3, and into TD steps in the
-// modes 4, 5 and 6. The main constants are ML3, ML2 and ML1, in this order.
+// modes 4, 5 and 6. The main constants are ML3, ML2 and ML1, in this order. An axis that reaches
+// below the frequency of infinite mass stays at the last one that has a mass.
 class CICRCalibrationConstants
     : public internal::ConstantsKind<CICRCalibrationConstants, CCalibrationConstants::ICR> {
  public:

@@ -24,8 +24,7 @@ bool CICRCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vector
 // Takes the root that comes closer to the reference masses.
 void CICRCalibImp::ChooseRoot(const Vector& frequencies, const Vector& masses) {
   const auto sumOfSquares = [&](bool tilt) {
-    ICRFormulas formulas = MakeFormulas();
-    formulas.tilt = tilt;
+    const ICRFormulas formulas(CoefficientsOf(m_current), Mode().law, tilt, m_current.m_nTD);
     double sum = 0.0;
     bool haveMasses = true;
     for (std::size_t i = 0; i < std::min(frequencies.size(), masses.size()); ++i) {

@@ -11,15 +11,27 @@ namespace ZELM::QTX {
 
 namespace internal {
 
-// The laws of CICRCalibrationConstants. Indices are kept within the axis.
+// The laws of CICRCalibrationConstants. Indices are kept within the axis. Where it reaches below
+// the frequency of infinite mass, it stays at the last one that has a mass.
 struct ICRFormulas : ICRCoefficients {
-  bool tilt;
-  double points;
+  ICRFormulas(ICRCoefficients coefficients, ICRLaw law, bool tilt, double points)
+      : ICRCoefficients(coefficients),
+        takesMainRoot(tilt == (ml1 >= 0.0) || std::abs(ml3) <= 1e-32),
+        points(points) {
+    constexpr double kInfiniteMass = 1e12;
+    if (!(ml1 > 0.0)) return;
+    if (law == ICRLaw::kLinear) lowest = ml1 / kInfiniteMass - ml2;
+    if (law == ICRLaw::kParabolaInMass && takesMainRoot) lowest = ml1 / kInfiniteMass + ml2;
+  }
 
   bool IsUsable() const { return true; }
 
   template <ICRLaw law>
   double Mass(double frequency, bool& hasMass) const {
+    if (frequency < lowest) {
+      hasMass = false;
+      return 0.0;
+    }
     if constexpr (law == ICRLaw::kLinear) return ml1 / (ml2 + frequency);
     if constexpr (law == ICRLaw::kDirect) return ml3 + ml2 * frequency / points;
     if constexpr (law == ICRLaw::kParabolaInFrequency) {
@@ -31,7 +43,6 @@ struct ICRFormulas : ICRCoefficients {
     const double discriminant = ml1 * ml1 + 4.0 * ml3 * (frequency - ml2);
     hasMass &= !(discriminant < 0.0);
     const double q = 0.5 * (ml1 + std::copysign(std::sqrt(discriminant), ml1));
-    const bool takesMainRoot = tilt == (ml1 >= 0.0) || std::abs(ml3) <= 1e-32;
     return discriminant < 0.0 ? 0.0 : takesMainRoot ? q / (frequency - ml2) : -ml3 / q;
   }
 
@@ -47,7 +58,7 @@ struct ICRFormulas : ICRCoefficients {
 
   // The last data point, and whatever follows, has the frequency of the one before.
   double FrequencyAt(const FrequencyAxis& axis, double index) const {
-    return axis.Frequency(index >= axis.Last() ? axis.Last() - 1.0 : index);
+    return std::max(axis.Frequency(index >= axis.Last() ? axis.Last() - 1.0 : index), lowest);
   }
   double IndexAt(const FrequencyAxis& axis, double frequency) const {
     const double index = std::max(axis.Index(frequency), 0.0);
@@ -56,6 +67,10 @@ struct ICRFormulas : ICRCoefficients {
   int WholeIndexAt(const FrequencyAxis& axis, double frequency) const {
     return SaturatingCast<int>(std::min(IndexAt(axis, frequency) + 0.5, axis.Last()));
   }
+
+  bool takesMainRoot;
+  double points;
+  double lowest = -HUGE_VAL;  // frequency that has a mass
 };
 
 }  // namespace internal
@@ -77,7 +92,7 @@ class CICRCalibImp : public internal::CyclotronType<CICRCalibImp, CICRCalibratio
   const CICRCalibrationConstants& ICR() const { return m_current; }
   internal::ICRMode Mode() const { return internal::PlainICRMode(m_current.m_nCalibMode); }
   internal::ICRFormulas MakeFormulas() const {
-    return {internal::CoefficientsOf(m_current), m_current.m_bTilt,
+    return {internal::CoefficientsOf(m_current), Mode().law, m_current.m_bTilt,
             static_cast<double>(m_current.m_nTD)};
   }
   double& TunedML1() { return m_current.m_dML1; }

@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "qtx/calibration/ICRSpaceChargeCorrection.h"
 #include "qtx/testing/StoredCalibrators.h"
 
 namespace ZELM::QTX {
@@ -72,6 +73,28 @@ TEST(ICRCalibration, KeepsIndicesOnItsAxis) {
   direct.m_dML2 = 2000.0;
   EXPECT_EQ(CCalibrator(direct).IndexToMass(250), 600.0);
   EXPECT_EQ(CCalibrator(direct).MassToIndex(600.0), 250);
+}
+
+// With the wrong sign of ML2, the mass is infinite at 20 Hz.
+TEST(ICRCalibration, MassesRiseOnAnAxisThatPassesInfiniteMass) {
+  for (const int mode : {0, 1, 4, 5}) {
+    Constants cell = Cell(mode);
+    cell.m_dML2 = mode % 4 == 0 ? -20.0 : 20.0;
+    cell.m_nTD = 100000;
+    cell.m_nDM = 1;
+    CICRSpaceChargeCorrectionCalibrationConstants corrected;
+    corrected.Set_ICRCalibConstant(cell);
+    for (const CCalibrator& calibrator : {CCalibrator(cell), CCalibrator(corrected)}) {
+      Vector masses;
+      EXPECT_EQ(calibrator.IndexToMass(0, cell.m_nTD - 1, masses), CQTXError::QTX_OK);
+      EXPECT_TRUE(std::ranges::is_sorted(masses)) << mode;
+      EXPECT_NEAR(masses[99000], 1.075e8 / (calibrator.IndexToRaw(99000) - 20.0), 0.01);
+      EXPECT_TRUE(std::isfinite(masses.back()));
+    }
+    const CCalibrator calibrator(cell);
+    EXPECT_EQ(calibrator.RawToMass(10.0), 0.0);
+    EXPECT_EQ(calibrator.GetCalibrationError(), CQTXError::CALIBRATOR_ARGUMENT);
+  }
 }
 
 TEST(ICRCalibration, CutsItsAxisToTheBounds) {

@@ -30,7 +30,8 @@ class SpaceChargeFormulas : public ICRCoefficients {
 
   template <ICRLaw law>
   double Mass(double frequency, bool&) const {
-    if constexpr (law == ICRLaw::kLinear) return ml1 / (ml2 + frequency);
+    if constexpr (law == ICRLaw::kLinear)
+      return ml1 > 0.0 && frequency <= -ml2 ? kNoValue : ml1 / (ml2 + frequency);
     if constexpr (law == ICRLaw::kDirect) return ml3 + ml2 * frequency / m_points;
     return law == ICRLaw::kParabolaInMass ? Inverse(frequency) : Parabola(frequency);
   }
