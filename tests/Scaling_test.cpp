@@ -17,6 +17,7 @@
 #include "qtx/noise/HistogramNoiseV3.h"
 #include "qtx/noise/RoughNoiseEst.h"
 #include "qtx/numerics/MedianNoiseEstimator.h"
+#include "qtx/peakfinding/CorrEnhPeakFinderParameter.h"
 #include "qtx/peakfinding/EnhSumPeakFinderParameter.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/MurvekPeakFinderParameter.h"
@@ -142,7 +143,8 @@ INSTANTIATE_TEST_SUITE_P(
         Method{"Sum", Find<Finder::SUM_PEAK_FINDER, CSumPeakFinderParameter>},
         Method{"IonNoise", Find<Finder::SUM_PEAK_FINDER_ION_NOISE, CSumPeakFinderParameter>},
         Method{"Enhanced", Find<Finder::ENH_SUM_PEAK_FINDER, CEnhSumPeakFinderParameter>},
-        Method{"Murvek", Find<Finder::MURVEK_FINDER, CMurvekPeakFinderParameter>}),
+        Method{"Murvek", Find<Finder::MURVEK_FINDER, CMurvekPeakFinderParameter>},
+        Method{"Correlation", Find<Finder::CORR_ENH_PEAK_FINDER, CCorrEnhPeakFinderParameter>}),
     [](const auto& info) { return info.param.name; });
 INSTANTIATE_TEST_SUITE_P(
     BaseLines, EveryMethod,

@@ -29,8 +29,8 @@ class CFinderBaseImp;
 // with noise and uneven axes. The Murvek finder needs no width, and takes every maximum that stands
 // out of a known noise. The standard finder also works without calibrator and noise. The enhanced
 // finder separates peaks that overlap, where their width is known well. The correlation finder is
-// for weak fragment spectra with peaks about 0.25 wide: it merges closer or narrower ones, and
-// loses many clear peaks of isotopically resolved spectra, whose heights it flattens.
+// for weak fragment spectra with peaks about 0.25 wide: it flattens their heights, and merges
+// closer or much narrower ones, such as the isotopes of multiply charged ions.
 //
 // Each finder takes the parameter class of its own alone, keeps a copy, and may run any number of
 // times. The error is 1 (QTX_OK) on success. An identifier that has no finder

@@ -311,6 +311,30 @@ TEST(CorrEnhPeakFinder, PlacesAPeakInNoiseWithinAFifthOfAPoint) {
   }
 }
 
+// An ion trap records some twenty points in a mass unit.
+TEST(CorrEnhPeakFinder, KeepsIsotopesApartWhereThePointsLieWide) {
+  constexpr double kWideStep = 0.05;
+  std::mt19937 random(1);
+  std::normal_distribution<double> noise(20.0, 1.0);
+  std::vector<double> y(6000);
+  for (double& intensity : y) intensity = noise(random);
+  std::vector<double> truth;
+  for (double mass = 1010.0; mass < 1290.0; mass += 20.0) {
+    for (const double isotope : {0.0, 1.0, 2.0}) {
+      truth.push_back(mass + isotope);
+      Gaussian{truth.back(), 0.15, 500.0 - 150.0 * isotope}.AddTo(y, kFirstMass, kWideStep);
+    }
+  }
+  auto settings = Settings<CCorrEnhPeakFinderParameter>(kSigma);
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kWideStep)));
+  settings.Set_ThreshSN(10.0);  // little, as the sharpened signal is steeper
+  std::vector<double> found;
+  for (const auto& peak : Detect(CFinderBase::CORR_ENH_PEAK_FINDER, settings, y)) {
+    found.push_back(peak.m_dMass);
+  }
+  EXPECT_THAT(found, Pointwise(DoubleNear(kWideStep), truth));
+}
+
 TEST(CorrEnhPeakFinder, ReadsHeightsFromTheSignalThatIsAskedFor) {
   auto settings = Settings<CCorrEnhPeakFinderParameter>(kSigma);
   settings.Set_EnhancedIntensity(true);

@@ -1,8 +1,12 @@
 #include "qtx/peakfinding/internal/CorrEnhPeakFinderImp.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "qtx/filters/AutoCorrParameter.h"
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/internal/smoothing/SmoothingStrategies.h"
+#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 
 namespace ZELM::QTX {
@@ -19,7 +23,16 @@ int Apply(CFilterBaseImp& filter, const CParameter& settings, std::vector<double
   return error;
 }
 
-int Smooth(std::vector<double>& y, int width) {
+constexpr int kCorrelationCycles = 3;
+constexpr double kPeakWidth = 0.25;
+
+// With a standard deviation of so many data points, which is meant for a hundred of them in a mass
+// unit. Where they lie less densely, the mass counts, as long as peaks have points at all.
+int Smooth(std::vector<double>& y, const std::vector<double>& masses, int points) {
+  constexpr double kUsualDensity = 100.0;
+  const double density = static_cast<double>(masses.size() - 1) / (masses.back() - masses.front());
+  const bool isCoarse = density * kPeakWidth >= 1.0 && density < kUsualDensity;
+  const int width = isCoarse ? RoundedIndex(points * density / kUsualDensity) : points;
   CGaussParameter settings;
   settings.Set_SigmaWidth(width);
   settings.Set_GaussWidth(width);
@@ -51,10 +64,17 @@ int CCorrEnhPeakFinderImp::FindPeaks(const std::vector<double>* x, std::vector<d
   std::vector<double>& spectrum = m_stages.unfiltered;
   if (!isEnhanced) spectrum = y;
 
+  // The steps below take 1 for next to nothing, so the intensities get a unit in which it is. Each
+  // cycle of the correlation raises it to the power of 1.5.
+  const double highest = std::ranges::max(y);
+  const double unit = highest > 0.0 && std::isfinite(highest) ? 1e-6 * highest : 1.0;
+  for (double& value : y) value /= unit;
   int error = Search(y, Sharpen(y), peaks);
+  const double sharpenedUnit = std::pow(unit, std::pow(1.5, kCorrelationCycles));
+  for (double& value : y) value *= sharpenedUnit;
   if (error != CQTXError::QTX_OK) return error;
 
-  if (!isEnhanced) error = Smooth(spectrum, kLightSmoothing);
+  if (!isEnhanced) error = Smooth(spectrum, masses, kLightSmoothing);
   const std::vector<double>& heights = isEnhanced ? y : spectrum;
   peaks.SetEndPointIntensity(&heights);
   peaks.SetIntensityFromData(&heights);
@@ -64,7 +84,6 @@ int CCorrEnhPeakFinderImp::FindPeaks(const std::vector<double>* x, std::vector<d
 
 // A filter that cannot work on a spectrum is left out.
 CFunction CCorrEnhPeakFinderImp::Sharpen(std::vector<double>& y) {
-  constexpr int kCorrelationCycles = 3;
   constexpr double kCorrelationWidth = 0.3;
   constexpr int kNoiseSegments = 8;
   constexpr int kStrongSmoothing = 10;
@@ -88,14 +107,13 @@ CFunction CCorrEnhPeakFinderImp::Sharpen(std::vector<double>& y) {
     m_stages.hull.OwnResult().Get_NoiseFunction(noise);
   }
 
-  Smooth(y, kStrongSmoothing);
+  Smooth(y, m_stages.masses, kStrongSmoothing);
   return noise;
 }
 
 int CCorrEnhPeakFinderImp::Search(std::vector<double>& y, const CFunction& noise,
                                   CPeakFinderResult& peaks) {
   using P = CCorrEnhPeakFinderParameter;
-  constexpr double kPeakWidth = 0.25;
   CSumPeakFinderParameter settings;
   settings.Set_Noise(noise);
   settings.Set_AreaStrategy(CArea::TRAPEZOIDS);
