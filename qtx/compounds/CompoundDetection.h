@@ -27,8 +27,7 @@ class CCompoundDetectionImp;
 //   for (const CCompound& compound : detection.GetResult().Get_Compounds()) ...
 //
 // Isotopes have to be resolved, and for charges above 1 three of them seen. Peaks that the run cuts
-// off are not found. Strategies 2 and 3 of the chromatographic peak finder suit mass traces;
-// strategy 1 misses most of their peaks.
+// off are not found.
 //
 // An object belongs to one thread at a time. What a run throws reaches the caller.
 class CCompoundDetection {

@@ -193,7 +193,6 @@ unsigned int CCompound::Get_NumberOfIsotopes() const {
 
 bool CCompound::Get_MassM(double& mass) const {
   if (!m_neutralMass) {
-    constexpr double kNoIntensity = 1e-8;
     double sum = 0.0, weights = 0.0;
     for (const CCompoundChargeState& state : m_states) {
       double ofState;
@@ -202,7 +201,7 @@ bool CCompound::Get_MassM(double& mass) const {
       sum += ofState * state.Get_MonoIsotopicIntensity();
       weights += state.Get_MonoIsotopicIntensity();
     }
-    if (std::abs(weights) > kNoIntensity) m_neutralMass = sum / weights;
+    if (weights != 0.0) m_neutralMass = sum / weights;
   }
   if (m_neutralMass) mass = *m_neutralMass;
   return m_neutralMass.has_value();

@@ -82,6 +82,20 @@ TEST(CompoundDetection, FindsEveryPeptideOnce) {
   ExpectPeptides(Detect(settings, nullptr, lines), run);
 }
 
+TEST(CompoundDetection, EveryStrategyFindsThemInEveryUnit) {
+  for (const double unit : {1.0, 1e-5, 1e-12}) {
+    SimulatedRun run = DozenPeptides();
+    run.noise *= unit;
+    for (SimulatedRun::Peptide& peptide : run.peptides) peptide.height *= unit;
+    for (const int strategy : {1, 2, 3}) {
+      SCOPED_TRACE(testing::Message() << strategy << " " << unit);
+      CCompoundDetectionParameter settings = Settings();
+      settings.Set_ChromPeakFinderParameter(CChromPeakFinder::STRATEGY_ID(strategy), {});
+      ExpectPeptides(Detect(settings, nullptr, run.Lines()), run);
+    }
+  }
+}
+
 TEST(CompoundDetection, FindsNegativeIonsWithoutALimitToTheCharge) {
   SimulatedRun run = SmallRun();
   run.peptides = {{1500.7, 25.0, 1e5, {-2, -3}}};

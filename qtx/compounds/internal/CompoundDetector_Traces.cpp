@@ -67,12 +67,12 @@ class TraceBuilder {
 
   void AddPoints(unsigned int i) {
     // The weakest point of a spectrum stands for its noise. Those near it are less accurate.
-    constexpr double kNoIntensity = 1e-8, kWeak = 10.0;
+    constexpr double kWeak = 10.0;
     double weakest = std::numeric_limits<double>::infinity();
     for (const double y : m_intensities) {
       if (y < weakest && std::isfinite(y)) weakest = y;
     }
-    const double snFactor = std::abs(weakest) > kNoIntensity ? 1.0 / std::abs(weakest) : 1.0;
+    const double snFactor = weakest != 0.0 ? 1.0 / std::abs(weakest) : 1.0;
 
     std::size_t count = std::min(m_masses.size(), m_intensities.size());
     if (m_peakLists != nullptr) count = std::min<std::size_t>(count, m_peaks.Size());

@@ -187,7 +187,7 @@ class EventDetector::Scanner {
       return;
     }
     const double drop = m_slopes[j] - m_slopes[j + 1];
-    const double part = drop > kNegligible ? m_slopes[j] / drop : 0.0;
+    const double part = drop > 0.0 ? m_slopes[j] / drop : 0.0;
     const std::vector<double>& x = m_trace.times;
     apex.Set_RetentionTime(x[j] + (x[j + 1] - x[j]) * part);
     apex.Set_Baseline(m_y[j] + (m_y[j + 1] - m_y[j]) * part);

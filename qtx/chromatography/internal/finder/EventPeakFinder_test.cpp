@@ -147,19 +147,30 @@ TEST(EventPeakFinder, ASegmentDoesNotFeelTheLevelBeforeIt) {
   }
 }
 
-TEST(EventPeakFinder, TheUnitOfTimeDoesNotMatter) {
-  Parameter byRegression;
+// The estimate for ion traps depends a little on where the edges of its bins lie.
+TEST(EventPeakFinder, TheUnitsDoNotMatter) {
+  Parameter byRegression, forIonTraps;
   byRegression.Set_UseLinearRegression(true);
-  for (const int strategy : {1, 2, 3}) {
-    const auto inSeconds = Find(strategy, byRegression, RowOfPeaks(1)).GetResult();
-    for (const double unit : {1.0 / 60.0, 0.1}) {
-      SimulatedTrace trace = RowOfPeaks(1);
-      for (double& time : trace.times) time *= unit;
-      const auto found = Find(strategy, byRegression, trace).GetResult();
-      ASSERT_EQ(found.size(), inSeconds.size());
-      for (std::size_t i = 0; i < found.size(); ++i) {
-        const double area = inSeconds[i].Get_Area();
-        EXPECT_NEAR(found[i].Get_Area() / unit, area, 1e-6 * area) << strategy << " " << unit;
+  forIonTraps.Set_UseHalvornHistNoise(true);
+  for (const auto& [parameter, tolerance] :
+       {std::pair(byRegression, 1e-6), std::pair(forIonTraps, 0.1)}) {
+    for (const int strategy : {1, 2, 3}) {
+      const auto expected = Find(strategy, parameter, RowOfPeaks(1)).GetResult();
+      ASSERT_EQ(expected.size(), 8u);
+      for (const auto& [ofTime, ofIntensity] :
+           {std::pair(1.0 / 60.0, 1.0), {0.1, 1.0}, {1.0, 1e5}, {1.0, 1e-5}, {1.0, 1e-12}}) {
+        SCOPED_TRACE(testing::Message() << strategy << " " << ofTime << " " << ofIntensity);
+        SimulatedTrace trace = RowOfPeaks(1);
+        for (double& time : trace.times) time *= ofTime;
+        for (double& intensity : trace.intensities) intensity *= ofIntensity;
+        const auto found = Find(strategy, parameter, trace).GetResult();
+        ASSERT_EQ(found.size(), expected.size());
+        for (std::size_t i = 0; i < found.size(); ++i) {
+          const double area = expected[i].Get_Area(), ratio = expected[i].Get_SNRatio();
+          EXPECT_NEAR(found[i].Get_Area() / (ofTime * ofIntensity), area, tolerance * area);
+          EXPECT_NEAR(found[i].Get_SNRatio(), ratio, tolerance * ratio);
+          EXPECT_NEAR(found[i].Get_RetTime() / ofTime, expected[i].Get_RetTime(), 1e-6);
+        }
       }
     }
   }

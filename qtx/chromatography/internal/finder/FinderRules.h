@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 #include <optional>
 
 #include "qtx/chromatography/ChromPeakFinderParameter.h"
@@ -80,9 +79,6 @@ inline constexpr FinderRules kRulesV3{.apex = FinderRules::Apex::kHighestSinceSt
                                       .knowsFACMode = true,
                                       .knowsGreatestWidth = true,
                                       .timeWindow = FinderRules::TimeWindow::kOfApexes};
-
-// Differences of slopes and heights below this count as none.
-inline constexpr double kNegligible = std::numeric_limits<float>::epsilon();
 
 // The rules of a strategy and the settings of its host, with defaults for those that have one.
 struct FinderSettings {

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "qtx/chromatography/internal/finder/FinderRules.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/peakfinding/internal/ProfileSkewness.h"
 #include "qtx/peakfinding/internal/SplineArea.h"
@@ -48,7 +47,7 @@ PeakShape::Crossing PeakShape::HalfHeight(std::int64_t limit, int outward) const
   const std::int64_t inner = i - outward;
   const double time = m_times[i], height = m_heights[i];
   if (inner < 0 || inner >= std::ssize(m_times)) return {time, false};
-  if (std::abs(height - half) < kNegligible) return {time, true};
+  if (height == half) return {time, true};
   if (height < half) {
     const double step = m_heights[inner] - height;
     return {time + (m_times[inner] - time) * (step == 0.0 ? 0.5 : (half - height) / step), true};

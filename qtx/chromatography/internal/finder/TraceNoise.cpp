@@ -7,6 +7,7 @@
 #include <span>
 
 #include "qtx/noise/HistogramNoise.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -39,13 +40,16 @@ double NoiseOfCounts(const Chromatogram& trace, PointRange range) {
   return std::isfinite(smallest) ? smallest : 0.0;
 }
 
-// Half of what the estimate for ion traps finds in the third derivative.
+// Half of what the estimate for ion traps finds in the third derivative. Its histogram is made for
+// counts; other units are brought to its range by whole decades, which keeps the edges of its bins.
 double HalvornNoise(IonTrapNoise& estimator, const Chromatogram& trace, std::int64_t smoothingWidth,
                     bool isLimitedToTwoBins = true) {
   if (const double count = NoiseOfCounts(trace, {0, trace.Size() - 1}); count > 0.0) return count;
   constexpr int kOrder = 3;
   const int width = std::max(static_cast<int>(smoothingWidth), 1);
-  return 0.5 * estimator.Estimate(trace.intensities, 0, kOrder, width, isLimitedToTwoBins);
+  const double oneCount = std::pow(10.0, std::floor(std::log10(OneCount(trace.intensities))));
+  return 0.5 *
+         estimator.Estimate(trace.intensities, 0, kOrder, width, isLimitedToTwoBins, oneCount);
 }
 
 double MeanOverTime(const CFunction& noise, const Chromatogram& trace, PointRange range) {

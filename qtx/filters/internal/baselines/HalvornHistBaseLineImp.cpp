@@ -75,7 +75,7 @@ double RootMeanSquareWithin(std::span<const double> values, double threshold) {
 }  // namespace
 
 double internal::IonTrapNoise::Estimate(std::span<const double> signal, int currentOrder, int order,
-                                        int width, bool isLimitedToTwoBins) {
+                                        int width, bool isLimitedToTwoBins, double oneCount) {
   m_derivative.assign(signal.begin(), signal.end());
   if (width != m_slopes.HalfWidth()) m_slopes = {ParabolaFilter::Output::kSlope, width};
   // A signal that is too short stays as it is.
@@ -85,8 +85,9 @@ double internal::IonTrapNoise::Estimate(std::span<const double> signal, int curr
 
   // Derivatives shrink with the width over which they are taken.
   const double scale = std::pow(width, order);
+  const double inCounts = scale / oneCount;
   const double threshold =
-      UpperHalfMaximum(CountMagnitudes(m_derivative, scale), isLimitedToTwoBins) / scale;
+      UpperHalfMaximum(CountMagnitudes(m_derivative, inCounts), isLimitedToTwoBins) / inCounts;
   constexpr double kNoiseOfDeviation = 5.0;
   return kNoiseOfDeviation * scale * RootMeanSquareWithin(m_derivative, threshold);
 }

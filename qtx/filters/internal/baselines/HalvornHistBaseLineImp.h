@@ -15,9 +15,9 @@ namespace internal {
 class IonTrapNoise {
  public:
   // The signal is a derivative of the current order, and is taken on to the other order over
-  // `width` points on either side.
+  // `width` points on either side. The histogram begins at the intensity of one count.
   double Estimate(std::span<const double> signal, int currentOrder, int order, int width,
-                  bool isLimitedToTwoBins);
+                  bool isLimitedToTwoBins, double oneCount = 1.0);
 
  private:
   ParabolaFilter m_slopes{ParabolaFilter::Output::kSlope, 1};
