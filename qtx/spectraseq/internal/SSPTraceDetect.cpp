@@ -32,8 +32,6 @@ namespace {
 
 using Values = std::vector<double>;
 
-constexpr double kNothing = 1e-8;
-
 // A run less its baseline, one spectrum at a time.
 class CorrectedRun {
  public:
@@ -93,10 +91,10 @@ struct Chromatogram {
   // Of the running mean: its mean, its squared deviations and their products with the chromatogram.
   double mean = 0.0, variation = 0.0, covariation = 0.0;
 
-  double Quality(double spectra) const {
-    const double norm = sumOfSquares * variation;
-    return norm > kNothing ? covariation * std::sqrt((spectra - 1.0) / spectra) / std::sqrt(norm)
-                           : 0.0;
+  // 0 where the squares add up to no more than `nothing`.
+  double Quality(double spectra, double nothing) const {
+    if (!(std::min(sumOfSquares, variation) > nothing)) return 0.0;
+    return covariation * std::sqrt((spectra - 1.0) / spectra) / std::sqrt(sumOfSquares * variation);
   }
 };
 
@@ -109,7 +107,7 @@ std::vector<Chromatogram> Measure(CorrectedRun& run) {
         point.height = y[k];
         point.apex = i;
       }
-      if (std::abs(y[k]) > kNothing) point.sumOfSquares += y[k] * y[k];
+      point.sumOfSquares += y[k] * y[k];
       point.mean += mean[k];
     }
   });
@@ -129,7 +127,11 @@ class QualityCurve {
  public:
   QualityCurve(const std::vector<Chromatogram>& points, int spectra)
       : m_last(std::ssize(points) - 1) {
-    for (const Chromatogram& point : points) m_quality.push_back(point.Quality(spectra));
+    constexpr double kRounding = 1e-10;  // of the highest intensity of the run
+    double highest = 0.0;
+    for (const Chromatogram& point : points) highest = std::max(highest, point.height);
+    const double nothing = spectra * kRounding * highest * kRounding * highest;
+    for (const Chromatogram& point : points) m_quality.push_back(point.Quality(spectra, nothing));
     m_smooth = m_quality;
     const auto smooth = [&s = m_smooth](int k) {
       constexpr double kStrength = 0.66;
@@ -175,11 +177,9 @@ class QualityCurve {
 constexpr double kSigmasAboveNoise = 3.0;
 
 double NoiseThreshold(const Values& spectrum) {
-  constexpr double kLeastThreshold = 1e-10;
   double level = 0.0, noise = 0.0;
   CMedianNoiseEstimator().MedianNoiseEst(spectrum, spectrum.size(), level, noise);
-  const double threshold = level + kSigmasAboveNoise * noise;
-  return threshold < 0.0 ? kLeastThreshold : threshold;
+  return std::max(level + kSigmasAboveNoise * noise, 0.0);
 }
 
 std::set<int> Accept(CorrectedRun& run, const std::vector<Chromatogram>& points,

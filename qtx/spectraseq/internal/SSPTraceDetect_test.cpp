@@ -47,6 +47,14 @@ TEST(TraceDetection, FindsCompoundsOverARisingBackground) {
   EXPECT_EQ(masses[1], (Values{x[indices[1][0]], x[indices[1][1]]}));
   EXPECT_FALSE(folder.Read("mcq1.dat").empty());
 
+  for (Values& trace : traces) {
+    for (double& intensity : trace) intensity *= 1e-9;
+  }
+  std::vector<Values> ofOtherUnit;
+  detector.DetectTraces({times, x, traces, CSpectraSeqData::LINEAR_INTERPOLATION, 0.1}, 0.8, 1,
+                        ofOtherUnit, indices, error);
+  EXPECT_EQ(ofOtherUnit, masses);
+
   detector.DetectTraces({{1}, x, traces, CSpectraSeqData::LINEAR_INTERPOLATION, 0.1}, 0.0, 0,
                         masses, indices, error);
   EXPECT_EQ(error, 1);

@@ -191,9 +191,8 @@ void CSpectraSeqOpCalibImp::GetResult(CResult& result, int& error) const {
   const auto algorithm =
       SettingOr(m_parameter, &Calibration::Get_AlgorithmMode, OperatorSettings::SUM);
   std::vector<double> y = m_sum.y;
-  if (Accumulates(algorithm) && algorithm != OperatorSettings::SUM &&
-      std::abs(m_dSumScaling) > kNoWeight) {
-    for (double& intensity : y) intensity /= m_dSumScaling;
+  if (Accumulates(algorithm) && algorithm != OperatorSettings::SUM) {
+    for (double& intensity : y) intensity = Averaged(intensity, m_dSumScaling);
   }
   CSpectraSeqFilterResult sum;
   sum.Set_Calibrator(m_sum.calibrator);

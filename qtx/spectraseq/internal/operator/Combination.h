@@ -14,8 +14,12 @@ using OperatorSettings = CSpectraSeqOpParameter;
 using SpectrumMode = OperatorSettings::E_SPECTRUM_MODE;
 using AlgorithmMode = OperatorSettings::E_ALGORITHM_MODE;
 
-// A sum of intensities that is no larger than this in size cannot weigh a mean mass.
-inline constexpr double kNoWeight = 1e-8;
+// Whether a sum of intensities can weigh a mean mass, and is not what is left of a last term that
+// has cancelled the others.
+inline bool CanWeigh(double sum, double lastTerm) {
+  constexpr double kRest = 1e-8;
+  return std::abs(sum) > kRest * std::abs(lastTerm);
+}
 
 constexpr bool Accumulates(AlgorithmMode algorithm) {
   return algorithm >= OperatorSettings::AVERAGE &&
@@ -28,9 +32,11 @@ MassTolerance WidthOf(const OperatorSettings& settings);
 // intensities.
 double EstimateMeanMassOffset(std::span<const double> x, std::span<const double> y);
 
-// The sum, unless the scalings that it is to be divided by are next to nothing.
+// The sum, unless the scalings that it is to be divided by have cancelled each other. Those by
+// total ion currents can be as small as 1e-12, rounding errors of scalings near 1 are smaller.
 inline double Averaged(double sum, double scalings) {
-  return std::abs(scalings) <= 1e-10 ? sum : sum / scalings;
+  constexpr double kNothing = 1e-15;
+  return std::abs(scalings) <= kNothing ? sum : sum / scalings;
 }
 
 // The points or lines of a combined spectrum, column by column.

@@ -57,7 +57,7 @@ void GridCombination::AddCentroids(const CheckedSpectrum& spectrum) {
     m_points.counts[point] += 1.0;
     double& centroid = m_points.masses[point];
     double& weight = m_points.weights[point];
-    if (const double sum = weight + spectrum.y[k]; std::abs(sum) > kNoWeight) {
+    if (const double sum = weight + spectrum.y[k]; CanWeigh(sum, spectrum.y[k])) {
       centroid = (centroid * weight + spectrum.y[k] * spectrum.x[k]) / sum;
       weight = sum;
     }

@@ -57,7 +57,7 @@ bool LineListCombination::TryToMerge(std::size_t row, const CheckedSpectrum& spe
   const double weightOfRow = isWeighted ? m_lines.weights[row] : m_lines.counts[row];
   const double weightOfLine = isWeighted ? spectrum.y[k] : 1.0;
   const double weight = weightOfRow + weightOfLine;
-  const bool moves = std::abs(weight) > kNoWeight;
+  const bool moves = CanWeigh(weight, weightOfLine);
   const double mean = moves ? (mass * weightOfRow + x * weightOfLine) / weight : mass;
   if (!m_width.AreApart(m_lowest[row], mean) &&
       !(m_width.Offset(m_highest[row], mean) > m_width.Value())) {

@@ -126,6 +126,23 @@ TEST(SpectrumOperator, GivesThePlainMeansForEveryKindOfWidth) {
   }
 }
 
+// Ion currents in ampere, and spectra divided by totals of 1e12 counts.
+TEST(SpectrumOperator, WeighsIntensitiesAndScalingsOfAnySize) {
+  for (const int mode : {3, 4, 5, 6, 7, 8, 9}) {
+    for (const int algorithm : {1, 3}) {
+      CSpectrumDataParameter spectrumData;
+      spectrumData.Set_Scaling(1e-12);
+      Operator op(mode, algorithm, WithWidth(0.5));
+      op.Add({400.0}, {1e-12}, spectrumData).Add({400.2}, {3e-12}, spectrumData).Fetch();
+      SCOPED_TRACE(10 * mode + algorithm);
+      const auto line = std::ranges::max_element(op.y) - op.y.begin();
+      EXPECT_NEAR(op.y[line], 2e-12, 1e-24);
+      const bool isWeighted = mode == 4 || mode == 5 || mode == 7 || mode == 9;
+      EXPECT_NEAR(op.x[line], isWeighted ? 400.15 : 400.1, 1e-9);
+    }
+  }
+}
+
 TEST(SpectrumOperator, DeliversTheCalibratorOfItsGrid) {
   Operator plain(1, Op::SUM);
   EXPECT_THAT(plain.Add({100.37, 100.41}, {1, 2}).Fetch().x, Near({100.3, 100.4, 100.5}));
