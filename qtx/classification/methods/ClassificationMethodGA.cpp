@@ -1,5 +1,6 @@
 #include "qtx/classification/methods/ClassificationMethodGA.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -20,8 +21,6 @@ using Parameter = CClassificationMethodParameterGA;
 
 // How far the class means of a feature lie apart, and how far its values spread within the classes.
 struct Separation {
-  static constexpr double kSmallest = 1e-9;
-
   explicit Separation(const std::vector<std::vector<double>>& samples) {
     std::vector<double> means;
     for (const std::vector<double>& sample : samples) {
@@ -30,17 +29,21 @@ struct Separation {
       spread += sample.size() > 1 ? variance : std::numeric_limits<double>::quiet_NaN();
       for (const double other : means) distance += std::abs(mean - other);
       means.push_back(mean);
+      rounding = std::max(rounding, kRounding * std::abs(mean));
     }
     spread = std::sqrt(spread);
   }
 
   double Weight() const {
-    return spread > kSmallest && std::isfinite(distance / spread) ? distance / spread : 0.0;
+    return spread > rounding && std::isfinite(distance / spread) ? distance / spread : 0.0;
   }
-  bool IsPerfect() const { return spread <= kSmallest && distance > kSmallest; }
+  bool IsPerfect() const { return spread <= rounding && distance > rounding; }
+
+  static constexpr double kRounding = 1e-9;  // of a mean
 
   double distance = 0.0;
   double spread = 0.0;
+  double rounding = 0.0;
 };
 
 CQTXError::ERRORCODES Check(const Parameter* parameter, const CClustering::SharedData& data) {

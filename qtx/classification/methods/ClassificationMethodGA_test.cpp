@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <boost/make_shared.hpp>
+#include <ranges>
 #include <set>
 #include <sstream>
 
@@ -189,12 +190,19 @@ TEST_F(MethodGA, StoredModelsClassifyOrRefuse) {
 
 TEST(GAWeights, MeasureTheSeparationOfTheClassMeans) {
   // Means 1 and 3 with variances 1 and 3; constant; constant within the classes; half as good.
-  const CClassificationDataContainer data({{{0, 0.1, 5, 0}, {1, 0.1, 5, 1}, {2, 0.1, 5, 2}},
-                                           {{2, 0.1, 6, 1}, {2, 0.1, 6, 1}, {5, 0.1, 6, 4}}});
+  CClassificationDataContainer::Data rows = {{{0, 0.1, 5, 0}, {1, 0.1, 5, 1}, {2, 0.1, 5, 2}},
+                                             {{2, 0.1, 6, 1}, {2, 0.1, 6, 1}, {5, 0.1, 6, 4}}};
   std::vector<double> weights, sums;
-  Method::CalculateMutationWeights(data, Parameter::WEIGHT_CENTROID, weights, sums);
-  EXPECT_THAT(weights, ElementsAre(1.0, 0.0, 1.0, 0.5));
-  EXPECT_THAT(sums, ElementsAre(1.0, 1.0, 2.0, 2.5));
+  for (const double unit : {1.0, 0x1p-40}) {
+    for (std::vector<double>& row : rows | std::views::join) {
+      for (double& value : row) value *= unit;
+    }
+    Method::CalculateMutationWeights(CClassificationDataContainer(rows), Parameter::WEIGHT_CENTROID,
+                                     weights, sums);
+    EXPECT_THAT(weights, ElementsAre(1.0, 0.0, 1.0, 0.5));
+    EXPECT_THAT(sums, ElementsAre(1.0, 1.0, 2.0, 2.5));
+  }
+  const CClassificationDataContainer data(rows);
   Method::CalculateMutationWeights(data, Parameter::WEIGHT_METHOD{2}, weights, sums);
   EXPECT_TRUE(weights.empty() && sums.empty());
   EXPECT_EQ(Method::CalculateColumnWeight({{1.0, 2.0}, {7.0}}, Parameter::WEIGHT_CENTROID), 0.0);

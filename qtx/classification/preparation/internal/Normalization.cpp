@@ -13,6 +13,7 @@ using Values = std::vector<double>;
 
 constexpr double kLargest = std::numeric_limits<double>::max();
 constexpr double kLeastSpread = 1e-50;  // of a feature; with less it is only shifted
+constexpr double kRounding = 1e-12;     // relative to values that should be the same
 
 // The first vector tells how many features there are.
 std::size_t CountFeatures(const FeatureData& data) {
@@ -37,7 +38,6 @@ void DetermineMinMax(const FeatureData& data, Values& minimum, Values& maximum) 
 }
 
 void DetermineAverageStdDev(const FeatureData& data, Values& average, Values& deviation) {
-  constexpr double kRounding = 1e-12;  // relative to the average, which is itself rounded
   const auto count = static_cast<double>(std::ranges::distance(data | std::views::join));
   average.assign(CountFeatures(data), 0.0);
   ForEachValue(data, average.size(), [&](std::size_t f, double value) { average[f] += value; });
@@ -55,13 +55,13 @@ void DetermineAverageStdDev(const FeatureData& data, Values& average, Values& de
 }
 
 void NormalizeZeroOneSpectrum(Values& row) {
-  constexpr double kLeastRange = 1e-9;
   double minimum = kLargest, maximum = -kLargest;
   for (const double value : row) {
     minimum = std::min(minimum, value);
     maximum = std::max(maximum, value);
   }
-  const double scale = maximum - minimum > kLeastRange ? 1.0 / (maximum - minimum) : 1.0;
+  const double rounding = kRounding * std::max(std::abs(minimum), std::abs(maximum));
+  const double scale = maximum - minimum > rounding ? 1.0 / (maximum - minimum) : 1.0;
   for (double& value : row) value = (value - minimum) * scale;
 }
 

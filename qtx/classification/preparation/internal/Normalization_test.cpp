@@ -32,6 +32,17 @@ TEST(Normalization, NewRowsAreScaledLikeTheTrainingData) {
   }
 }
 
+TEST(Normalization, AVectorRunsFromZeroToOneInEveryUnit) {
+  CClassificationModelPrepSimple model;
+  model.Set_Normalization({}, {}, Methods::ZERO_ONE_SPECTRUM);
+  for (const double unit : {0x1p-40, 1.0, 0x1p40}) {
+    FeatureRows rows = {{2 * unit, 6 * unit, 3 * unit}, {0.3 * unit, (0.1 + 0.2) * unit}};
+    Normalize(model, rows);
+    EXPECT_EQ(rows[0], (std::vector<double>{0, 1, 0.25}));
+    EXPECT_LT(rows[1][1], 1e-15 * unit);  // constant but for rounding
+  }
+}
+
 TEST(Normalization, AConstantFeatureHasNoDeviation) {
   std::vector<double> row;
   for (int f = 1; f <= 100; ++f) row.push_back(0.1 * f * f);
