@@ -83,6 +83,9 @@ TYPED_TEST(PrecursorSelection, AGroupGivesOnePrecursor) {
   EXPECT_FLOAT_EQ(this->precursors[0].m_tMass, 500 + 1.0 / 3.0);
   EXPECT_EQ(this->precursors[0].m_tLowestMass, 499);
   EXPECT_EQ(this->precursors[1].m_tMass, 503);  // the stronger line does not join its group
+  for (auto& [mass, intensity] : this->ions.lines) intensity *= 1e-9;
+  EXPECT_THAT(this->Select(), ElementsAre(500, 503));
+  EXPECT_FLOAT_EQ(this->precursors[0].m_tMass, 500 + 1.0 / 3.0);
 
   this->settings.SetAbsThreshold(60);
   this->ions = {{{498.8, 50}, {499.5, 80}, {500, 300}}};

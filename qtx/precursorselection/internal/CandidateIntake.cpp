@@ -89,7 +89,6 @@ void CandidateIntake<T>::ForLinesAround(unsigned int line, IsNear isNear, Visit 
 // the lowest mass, which is that of an isotope and not of the noise before it.
 template <class T>
 void CandidateIntake<T>::FormStrictGroup(unsigned int line, Candidate& candidate) {
-  constexpr T kLeastIntensity = T(0.0001);
   const T halfWidth = T(0.5) * T(m_settings.GetGroupLength());
   T intensities = 0, weightedMasses = 0;
   const auto join = [&](unsigned int i) {
@@ -101,7 +100,7 @@ void CandidateIntake<T>::FormStrictGroup(unsigned int line, Candidate& candidate
   };
   ForLinesAround(
       line, [=](T distance) { return distance <= halfWidth; }, join);
-  if (intensities > kLeastIntensity) candidate.m_tMass = weightedMasses / intensities;
+  if (intensities > 0) candidate.m_tMass = weightedMasses / intensities;
 }
 
 // With each peak go the lines that are too near to be isotopes of any charge.
