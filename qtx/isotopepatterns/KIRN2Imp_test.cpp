@@ -10,6 +10,7 @@
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
 #include "qtx/kirn/KirnParameter.h"
 #include "qtx/peakfinding/FinderBase.h"
+#include "qtx/peakfinding/StandardFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 #include "qtx/testing/Calibrators.h"
 #include "qtx/testing/ElectrosprayPeaks.h"
@@ -252,6 +253,36 @@ TEST(KIRN2, ProfilesOfBothInstrumentsArePickedAndLoseTheirPatterns) {
     finder.Detect(&x, &y, error);
     EXPECT_EQ(error, CQTXError::KIRN_DATAVECTORS);
   }
+}
+
+// The standard finder takes the masses as they are, and finds the noise by itself.
+TEST(KIRN2, AnExportWithoutItsZerosGoesThroughThePeakListOfTheStandardFinder) {
+  const CCalibrator icr = SevenTesla();
+  std::vector<double> all, x, y;
+  icr.IndexToMass(0, (1 << 20) - 1, all);
+  std::vector<double> signal(all.size());
+  AddProfile(PeptidePattern(1900.9, 2), 500.0, 42000.0, all, signal);
+  AddProfile(PeptidePattern(2700.2, 4), 2000.0, 60000.0, all, signal);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, 5.0);
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    if (signal[i] < 20.0) continue;
+    x.push_back(all[i]);
+    y.push_back(signal[i] + noise(random));
+  }
+  CStandardFinderParameter ofPeaks;
+  ofPeaks.Set_Calibrator(icr);
+  int error = 0;
+  CFinderBase finder(CFinderBase::STANDARD_FINDER);
+  finder.SetParameter(ofPeaks, error);
+  finder.Detect(&x, &y, error);
+  const auto list = boost::make_shared<CPeakFinderResult>();
+  finder.GetResult(*list, error);
+  CKirnResult result = Deisotope(list, SettingsFor(icr));
+  ASSERT_EQ(result.Size(), 2u);
+  result.Sort(CBaseFinderParameter::SORT_MASS_ASC);
+  EXPECT_NEAR(result.Get_XValue(0), 2700.2 / 4.0 + kSimulatedProtonMass, 0.002);
+  EXPECT_NEAR(result.Get_XValue(1), 1900.9 / 2.0 + kSimulatedProtonMass, 0.002);
 }
 
 TEST(KIRN2, OnlyPatternsOfMoreThanTheWantedReliabilityStay) {
