@@ -28,8 +28,7 @@ class CMassAnalyzerParameter {
     // hold are missed.
     HIGH = 2,
   };
-  // Which double-bond equivalents are allowed. Condensed aromatics, from naphthalene on, have more
-  // than AUTOMATIC allows.
+  // Which double-bond equivalents are allowed.
   enum VALENCY_MODE : int {
     // From -2 to the neutral mass / 26 + 1.5. Naphthalene and larger condensed aromatics have more:
     // they need one of the others.
