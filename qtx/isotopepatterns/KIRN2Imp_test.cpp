@@ -23,6 +23,7 @@ namespace {
 using namespace internal;
 using Compound = CKirnDeconvolutionResults;
 using Engine = CDeisotoping<double, double>;
+using Generator = CBuildingBlockIsotopePatternGenerator<double, double>;
 using testing::HasSubstr;
 
 CKirn2Parameter SettingsFor(const CCalibrator& calibrator) {
@@ -96,6 +97,27 @@ TEST(KIRN2, ASugarAndAHydrocarbonAreOnePatternEach) {
     ElectrosprayPeaks peaks;
     peaks.AddIon(PatternOf(formula, 0), 1, 2000.0);
     EXPECT_EQ(Deisotope(peaks.list, SettingsFor(SevenTesla())).Size(), 1u) << formula;
+  }
+}
+
+TEST(KIRN2, PatternsOfNucleotidesGiveOligonucleotidesTheirMass) {
+  Generator generator;
+  boost::shared_ptr<IIsotopePatternsContainer> container =
+      boost::make_shared<CIsotopePatternsContainer>();
+  boost::shared_ptr<IIsotopePatternsContainer::Patterns> patterns;
+  std::vector<std::string> nucleotide = {"C 9.75 H 12.25 N 3.75 O 6 P"};
+  ASSERT_TRUE(
+      generator.Setup_IsotopePatterns_Basic(&container, true, patterns, nullptr, nucleotide));
+  CKirn2Parameter settings = SettingsFor(SevenTesla());
+  settings.Set_IsotopePatternsContainer(&container);
+  for (const std::string formula : {"C195H247N75O119P19", "C234H297N90O143P23",
+                                    "C378H629N105O118S"}) {  // the last is ubiquitin
+    const double mass = CSumFormulaProperties().MonoisotopicMolecularWeight(CompositionOf(formula));
+    ElectrosprayPeaks peaks;
+    peaks.AddIon(PatternOf(formula, 0), 8, 500.0);
+    const CKirnResult result = Deisotope(peaks.list, settings);
+    ASSERT_EQ(result.Size(), 1u) << formula;
+    EXPECT_NEAR(result.Get_XValue(0), mass / 8.0 + kSimulatedProtonMass, 0.01) << formula;
   }
 }
 

@@ -101,8 +101,20 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   }
 
   // Where the theoretical patterns are kept, which otherwise each finder computes for itself; see
-  // CIsotopePatternsContainerSingleton. The request is asked after every segment. Both outlive
-  // every finder that was given this parameter.
+  // CIsotopePatternsContainerSingleton. They are those of peptides. With them oligonucleotides come
+  // back 1 Da off from 4000 Da on, and glycans from 6000 Da on. A container that was filled for
+  // another building block before has the patterns of both, and the better match counts:
+  //
+  //   boost::shared_ptr<IIsotopePatternsContainer> container =
+  //       boost::make_shared<CIsotopePatternsContainer>();
+  //   boost::shared_ptr<IIsotopePatternsContainer::Patterns> patterns;
+  //   std::vector<std::string> nucleotide = {"C 9.75 H 12.25 N 3.75 O 6 P"};
+  //   CBuildingBlockIsotopePatternGenerator<double, double>().Setup_IsotopePatterns_Basic(
+  //       &container, true, patterns, nullptr, nucleotide);
+  //   settings.Set_IsotopePatternsContainer(&container);
+  //
+  // The request is asked after every segment. Both outlive every finder that was given this
+  // parameter.
   void Set_IsotopePatternsContainer(boost::shared_ptr<IIsotopePatternsContainer>* container) {
     m_own.container.Set(container);
   }
