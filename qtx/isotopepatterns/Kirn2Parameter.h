@@ -103,7 +103,7 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   // Where the theoretical patterns are kept, which otherwise each finder computes for itself; see
   // CIsotopePatternsContainerSingleton. They are those of peptides. With them oligonucleotides come
   // back 1 Da off from 4000 Da on, and glycans from 6000 Da on. A container that was filled for
-  // another building block before has the patterns of both, and the better match counts:
+  // another building block before holds the patterns of both for the finder to choose from:
   //
   //   boost::shared_ptr<IIsotopePatternsContainer> container =
   //       boost::make_shared<CIsotopePatternsContainer>();

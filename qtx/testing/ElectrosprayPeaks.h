@@ -3,6 +3,7 @@
 #include <boost/make_shared.hpp>
 #include <random>
 
+#include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/ICRCalibrationConstants.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/testing/IsotopePatterns.h"
