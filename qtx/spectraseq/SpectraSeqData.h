@@ -126,6 +126,7 @@ class CSpectraSeqData {
   ERRORCODES InitImp(CSpectraSeqAccess* access);
 
  private:
+  friend class CSpectraSeqProcImp;  // whose results stand for the same masses
   template <class Call>
   ERRORCODES Forward(Call call) const;
 

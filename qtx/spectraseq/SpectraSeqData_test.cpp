@@ -9,6 +9,7 @@
 #include <random>
 
 #include "qtx/spectraseq/internal/Resampling.h"
+#include "qtx/testing/Axis.h"
 #include "qtx/testing/Calibrators.h"
 #include "qtx/testing/ReaderFacts.h"
 #include "qtx/testing/ScratchFolder.h"
@@ -133,6 +134,24 @@ TEST(SpectraSeqData, LaysProfilesOnAnEvenAxisInAnyOrderAndAfterFailures) {
   EXPECT_EQ(data.Get_Trace(40, y), 1);
   for (unsigned int i = 0; i < 6; ++i) EXPECT_NEAR(y.at(i), expected(i, axis[40]), 1e-9);
   EXPECT_EQ(data.Get_Trace(axis.size(), y), 3018);
+}
+
+TEST(SpectraSeqData, LosesNoPointBetweenTwoOfItsAxis) {
+  HostRun run(kProfiles);
+  const Values masses = Axis(400, 0.05, 100);
+  for (int i = 0; i < 99; ++i) {
+    run.spectra.push_back({double(i), masses, Values(100)});
+    run.spectra[i].y[i] = 1;
+  }
+  for (const double step : {0.05, 0.1, 0.2, 0.3}) {
+    Data data(&run, 0);
+    data.Set_MassAccuracy(step);
+    Values y;
+    for (int i = 0; i < 99; ++i) {
+      data.Get_yValues(i, y);
+      ASSERT_EQ(std::accumulate(y.begin(), y.end(), 0.0), 1) << masses[i];
+    }
+  }
 }
 
 TEST(SpectraSeqData, CountsScatteredIonsOnce) {

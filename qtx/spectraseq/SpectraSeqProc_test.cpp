@@ -8,6 +8,7 @@
 
 #include "qtx/spectraseq/internal/baselines/SpectrumPyramid.h"
 #include "qtx/testing/Axis.h"
+#include "qtx/testing/Gaussian.h"
 #include "qtx/testing/Runs.h"
 
 namespace ZELM::QTX {
@@ -100,6 +101,25 @@ Nodes Halved(Nodes level) {
     half.times.push_back(i == 0 ? t[0] : t[n % 2 == 0 && i + 4 >= middle ? i + 1 : i]);
   }
   return half;
+}
+
+// Whatever never changes is the background, and no more than that.
+TEST(HierarchRunBaseLine, FollowsTheFlanksOfChemicalNoise) {
+  const Values masses = Axis(400, 0.05, 400);
+  Values noise(masses.size());
+  for (int mass = 401; mass < 420; ++mass) Gaussian{double(mass), 0.1, 300}.AddTo(noise, 400, 0.05);
+  HostRun run(ISpectraSeqAccess::PROFILE_SPECTRUM);
+  for (int i = 0; i < 40; ++i) run.spectra.push_back({double(i), masses, noise});
+  for (const double step : {0.03, 0.05}) {
+    CSpectraSeqData data(&run, 0);
+    data.Set_MassAccuracy(step);
+    CQTXError::ERRORCODES error;
+    const CSpectraSeqProc processor(CSpectraSeqProc::HIERARCH_BASELINE, Hierarch(), error);
+    processor.ProcessData(data, error);
+    Values left = noise;
+    processor.GetResult(error).Add_yValues(20, masses, left, CSpectraSeqData::ADD, -1, 1);
+    EXPECT_THAT(left, Each(DoubleNear(0, 1e-6))) << step;
+  }
 }
 
 TEST(HierarchRunBaseLine, EqualsThePlainEvaluationOnWholeArrays) {

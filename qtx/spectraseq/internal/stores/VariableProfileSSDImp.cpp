@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "qtx/spectraseq/internal/CheckedSpectrum.h"
 #include "qtx/spectraseq/internal/Resampling.h"
@@ -11,8 +12,11 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
+namespace {
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+}
+
 CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
-  constexpr double kInfinity = std::numeric_limits<double>::infinity();
   if (!(step > 0.0)) return CQTXError::QTX_ALLOC;
   double low = kInfinity, high = -kInfinity;
   std::size_t points = 0;
@@ -43,24 +47,30 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
   return CQTXError::QTX_OK;
 }
 
+// Each point of the spectrum belongs to exactly one point of the axis, the nearest.
 CQTXError::ERRORCODES CVariableProfileSSDImp::Load_yValues(unsigned int i, std::size_t first,
                                                            std::span<double> values) const {
   ERRORCODES error;
-  const std::vector<double>& x = m_access->Get_xValues(i, error);
+  const std::vector<double>& masses = m_access->Get_xValues(i, error);
   if (error != CQTXError::QTX_OK) return error;
-  const std::vector<double>& y = m_access->Get_yValues(i, error);
-  CheckedSpectrum spectrum(x, y);
+  CheckedSpectrum spectrum(masses, m_access->Get_yValues(i, error));
   if (spectrum.x.empty()) {
     std::ranges::fill(values, 0.0);
-  } else {
-    if (m_spacing.HasGaps()) spectrum.RestoreZeros(m_spacing, true);
-    StrongestInWindow strongestAt(spectrum.x, spectrum.y, m_massAccuracy / 2.0);
-    PositionCursor positionOf(spectrum.x);
-    for (std::size_t k = 0; k < values.size(); ++k) {
-      const double mass = m_x[first + k];
-      const std::optional<double> strongest = strongestAt(mass);
-      values[k] = strongest ? *strongest : InterpolateAt(positionOf(mass), spectrum.y);
-    }
+    return error;
+  }
+  if (m_spacing.HasGaps()) spectrum.RestoreZeros(m_spacing, true);
+  const std::span<const double> x = spectrum.x, y = spectrum.y;
+  const auto endOf = [&](std::size_t point) {
+    return point + 1 < m_x.size() ? std::midpoint(m_x[point], m_x[point + 1]) : kInfinity;
+  };
+  std::size_t next = first > 0 ? std::ranges::lower_bound(x, endOf(first - 1)) - x.begin() : 0;
+  PositionCursor positionOf(x);
+  for (std::size_t k = 0; k < values.size(); ++k) {
+    const double end = endOf(first + k);
+    const std::size_t begin = next;
+    while (next < x.size() && x[next] < end) ++next;
+    values[k] = next > begin ? std::ranges::max(y.subspan(begin, next - begin))
+                             : InterpolateAt(positionOf(m_x[first + k]), y);
   }
   return error;
 }

@@ -12,6 +12,9 @@ class CVariableProfileSSDImp : public internal::VariableAxisStore {
  public:
   explicit CVariableProfileSSDImp(const CSpectraSeqAccess* access) : VariableAxisStore(access) {}
 
+  // Rounding must not put a mass midway between two points out of the reach of both.
+  double ReachOfPoint() const override { return 0.500001 * m_massAccuracy; }
+
  private:
   CSpectraSeqDataImp* Copy() const override { return new CVariableProfileSSDImp(*this); }
   ERRORCODES BuildAxis(double step) override;
