@@ -19,8 +19,10 @@ using Vector = std::vector<double>;
 
 constexpr double kSmallestScale = 1e-8;
 
-// Every row is scaled to a largest element of 1. Small singular values are genuine and stay.
+// Every row is scaled to a largest element of 1. Small singular values are genuine; one of rounding
+// errors alone tells that the data don't determine all unknowns, and gives false.
 bool SolveLinearSystem(Matrix a, Vector b, Vector& x) {
+  constexpr double kRounding = 1e-14;
   for (std::size_t i = 0; i < b.size(); ++i) {
     double largest = kSmallestScale;
     for (std::size_t j = 0; j < b.size(); ++j) largest = std::max(largest, std::abs(a(i, j)));
@@ -29,6 +31,8 @@ bool SolveLinearSystem(Matrix a, Vector b, Vector& x) {
   }
   SingularValueDecomposition decomposition;
   if (!decomposition.Decompose(a)) return false;
+  const auto [smallest, largest] = std::ranges::minmax(decomposition.w);
+  if (!(smallest > kRounding * largest)) return false;
   x.resize(b.size());
   decomposition.Solve(b, x);
   return AllFinite(x);

@@ -117,6 +117,34 @@ TEST(SpaceChargeCorrection, SpectraOfSeveralIonCurrentsGiveTheCoefficients) {
   }
 }
 
+// Two masses leave a parabola open, however many spectra have them, and two ion currents a term of
+// their reciprocal.
+TEST(SpaceChargeCorrection, RefusesDataThatDoNotDetermineTheLaw) {
+  const struct {
+    int mode;
+    std::size_t masses, spectra;
+    bool isDetermined;
+  } cases[] = {{15, 2, 4, false}, {25, 2, 4, false}, {15, 3, 2, true},
+               {14, 2, 2, true},  {33, 5, 2, false}, {33, 5, 3, true}};
+  for (const auto& [mode, masses, count, isDetermined] : cases) {
+    std::vector<Peaks> spectra(count);
+    std::vector<CBaseCalibrateData*> data;
+    for (std::size_t k = 0; k < count; ++k) {
+      const Vector references(kMasses.begin(), kMasses.begin() + masses);
+      Vector frequencies;
+      for (const double mass : references) frequencies.push_back(1.075e8 / mass - 20.0 - 3.0 * k);
+      spectra[k].Set_RawData(frequencies);
+      spectra[k].Set_RefData(references);
+      spectra[k].Set_TIC(1.0 + k * k);
+      data.push_back(&spectra[k]);
+    }
+    const CCalibrator before(Cell(mode, 0.0, 0.0));
+    CCalibrator calibrator = before;
+    EXPECT_EQ(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, data), isDetermined) << mode;
+    EXPECT_EQ(calibrator == before, !isDetermined) << mode;
+  }
+}
+
 TEST(SpaceChargeCorrection, PlainPairsFitWhatTheyDetermine) {
   Vector frequencies;
   CCalibrator(Cell(6, -4e8, 0.0)).MassToRaw(kMasses, frequencies);
