@@ -8,7 +8,9 @@
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/calibration/Calibrator.h"
-#include "qtx/calibration/TOFCalibrationConstants.h"
+#include "qtx/calibration/HalvornCalibrationConstants.h"
+#include "qtx/calibration/ICRCalibrationConstants.h"
+#include "qtx/calibration/TOF2CalibrationConstants.h"
 
 // What a calibrator does with input that gives no calibration, and after it.
 
@@ -31,6 +33,31 @@ TEST(CalibratorFaults, ARefusedCalibrationLeavesTheDataAxis) {
   EXPECT_FALSE(calibrator.Calibrate(std::vector<int>{16000}, {-1.0}));
   ASSERT_TRUE(calibrator.Calibrate(std::vector<int>{16000}, {1000.0}));
   EXPECT_NEAR(calibrator.IndexToMass(16000), 1000.0, 1e-9);
+}
+
+// Two masses, three times each, leave no say about a curvature, though the raw values all differ.
+TEST(CalibratorFaults, StandardsThatWereMeasuredSeveralTimesCountOnce) {
+  const CTOFCalibrationConstants tof(10000.0, 0.5, 150.0, 4e5, 0.0);
+  CHalvornCalibrationConstants trap;
+  trap.m_dMassPerRaw = 0.1;
+  trap.m_dPointsPerRaw = 1.0;
+  CICRCalibrationConstants cell;
+  cell.m_nCalibMode = 6;
+  cell.m_dML1 = 1e8;
+  const Vector standards = {500.0, 500.0, 500.0, 1500.0, 1500.0, 1500.0};
+  for (const auto& [calibrated, isDetermined] :
+       {std::pair(CCalibrator(tof), true),
+        {CCalibrator(CTOF2CalibrationConstants(tof)), true},
+        {CCalibrator(trap), true},
+        {CCalibrator(cell), false}}) {
+    SCOPED_TRACE(calibrated.GetStrategyID());
+    Vector raw;
+    calibrated.MassToRaw(standards, raw);
+    for (std::size_t i = 0; i < raw.size(); ++i) raw[i] *= 1.0 + 3e-6 * (i % 3);
+    CCalibrator calibrator = calibrated;
+    EXPECT_EQ(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, raw, standards), isDetermined);
+    EXPECT_NEAR(calibrator.RawToMass(calibrated.MassToRaw(1000.0)), 1000.0, 0.01);
+  }
 }
 
 TEST(CalibratorFaults, SegmentsOfPointWidthsAreFoundFarFromTheFirstGuess) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/fits/internal/LeastSquaresLine.h"
@@ -131,7 +132,7 @@ bool CHalvornCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Ve
   Vector buffer;
   const Vector& masses = WithoutCorrection(mass, buffer);
   double c0 = 0.0, c1 = 0.0, c2 = 0.0;
-  if (raw.size() > 2 && m_current.m_nCalibMode != 1) {
+  if (DistinctCount(masses) > 2 && m_current.m_nCalibMode != 1) {
     CDistributions().DoQuadraticRegression(raw, masses, &c0, &c1, &c2);
   }
   if (!BendsAndRises(c1, c2, raw, masses)) return FitLine(raw, masses, 0.0);

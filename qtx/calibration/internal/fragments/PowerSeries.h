@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <set>
 #include <vector>
 
 #include "qtx/numerics/functions/Function.h"
@@ -13,11 +12,6 @@ namespace ZELM::QTX::internal {
 
 // Masses and voltages below this are missing.
 inline constexpr double kSmallestQuantity = 1e-12;
-
-// How many coefficients the data at these places determine.
-inline std::size_t DistinctCount(const std::vector<double>& x) {
-  return std::set<double>(x.begin(), x.end()).size();
-}
 
 // The coefficients of valueScale * p(x / argumentScale), from those of p.
 inline std::vector<double> Stretched(std::vector<double> coefficients, double valueScale,

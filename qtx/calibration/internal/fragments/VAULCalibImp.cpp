@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/numerics/fits/PolynomFit.h"
 
 namespace ZELM::QTX {
@@ -73,7 +74,7 @@ bool CVAULCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vecto
     roots.push_back(std::sqrt(raw[i] - m_current.m_dTimeCorr));
     masses.push_back(PreciseMassToMass(mass[i]));
   }
-  const int degree = static_cast<int>(std::min(kHighestDegree, DistinctCount(roots) - 1));
+  const int degree = static_cast<int>(std::min(kHighestDegree, DistinctCount(masses) - 1));
   int status = CQTXError::QTX_OK;
   CPolynomFit().DoPolynomFit(roots, masses, degree, coefficients, errors, status);
   if (status != CQTXError::QTX_OK) return false;

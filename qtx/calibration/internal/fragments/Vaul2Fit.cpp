@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "qtx/calibration/Vaul2CalibrateData.h"
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/fits/RobustPolynomFit.h"
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/fits/PolynomFit.h"
 
@@ -19,7 +20,10 @@ std::optional<ICRCoefficients> FitICRLaw(ICRLaw law, const std::vector<double>& 
     y.push_back(fitsFrequencies ? frequencies[i] : masses[i]);
   }
   const bool isLine = law == ICRLaw::kLinear || law == ICRLaw::kDirect;
-  if (law == ICRLaw::kNone || x.size() < (isLine ? 3u : 4u)) return std::nullopt;
+  if (law == ICRLaw::kNone || x.size() < (isLine ? 3u : 4u) ||
+      DistinctCount(fitsFrequencies ? x : y) < (isLine ? 2u : 3u)) {
+    return std::nullopt;
+  }
 
   // The regression wants positions of the order of 1.
   const double scale = ScaleForPowers(x);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/fits/RobustPolynomFit.h"
 
@@ -19,9 +20,9 @@ constexpr unsigned kParabola = kLine | kSquare;
 // What a calibration mode fits, by the number of reference masses.
 struct Plan {
   CCalibrator::ENUM_CALIB_MODE mode;
-  unsigned onePair;
-  unsigned twoPairs;
-  unsigned morePairs;
+  unsigned oneMass;
+  unsigned twoMasses;
+  unsigned moreMasses;
 };
 
 constexpr Plan kPlans[] = {
@@ -36,18 +37,19 @@ constexpr Plan kPlans[] = {
     {CCalibrator::CALIB_STRICTLY_LINEAR, kRoot, kLine, kLine},
 };
 
-// Fewer reference masses do not tell outliers from the rest.
+// Fewer measurements do not tell outliers from the rest.
 constexpr std::size_t kFewestPairsOfRobustFit = 10;
 
 }  // namespace
 
-FlightTimeFit FlightTimeFit::OfMode(CCalibrator::ENUM_CALIB_MODE mode, std::size_t pairs) {
+FlightTimeFit FlightTimeFit::OfMode(CCalibrator::ENUM_CALIB_MODE mode,
+                                    const std::vector<double>& masses) {
   const auto* plan = std::ranges::find(kPlans, mode, &Plan::mode);
-  if (plan == std::end(kPlans) || pairs == 0) return {};
-  return {pairs == 1   ? plan->onePair
-          : pairs == 2 ? plan->twoPairs
-                       : plan->morePairs,
-          mode == CCalibrator::CALIB_ROBUST && pairs >= kFewestPairsOfRobustFit};
+  if (plan == std::end(kPlans) || masses.empty()) return {};
+  return {masses.size() == 1           ? plan->oneMass
+          : DistinctCount(masses) <= 2 ? plan->twoMasses
+                                       : plan->moreMasses,
+          mode == CCalibrator::CALIB_ROBUST && masses.size() >= kFewestPairsOfRobustFit};
 }
 
 bool FlightTimeFit::Run(const std::vector<double>& massRoots,

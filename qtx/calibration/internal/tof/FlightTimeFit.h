@@ -18,8 +18,10 @@ struct FlightTimeFit {
   unsigned fitted = kNone;
   bool isRobust = false;  // leaves outliers out
 
-  // What a calibration mode fits to that many reference masses. Modes that are no fit give kNone.
-  static FlightTimeFit OfMode(CCalibrator::ENUM_CALIB_MODE mode, std::size_t pairs);
+  // What a calibration mode fits to reference masses, of which those that were measured several
+  // times count once. A single mass should not be repeated: its line is not determined. Modes that
+  // are no fit give kNone.
+  static FlightTimeFit OfMode(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<double>& masses);
 
   bool Fits(Coefficients coefficient) const { return (fitted & coefficient) != 0; }
 

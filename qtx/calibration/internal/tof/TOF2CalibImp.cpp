@@ -4,6 +4,7 @@
 #include <limits>
 #include <numeric>
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/numerics/fits/BrentSolver.h"
 #include "qtx/numerics/fits/RobustPolynomFit.h"
 
@@ -95,13 +96,13 @@ double BestMassOffset(const CDMFitFunctor& residual, double estimate, double lig
   return best;
 }
 
-// The mode that does the work of another when there are too few pairs for that.
-CCalibrator::ENUM_CALIB_MODE ModeForPairs(CCalibrator::ENUM_CALIB_MODE mode, std::size_t pairs) {
+// The mode that does the work of another when there are too few reference masses for that.
+CCalibrator::ENUM_CALIB_MODE ModeForMasses(CCalibrator::ENUM_CALIB_MODE mode, std::size_t count) {
   const bool needsFour = mode == CCalibrator::CALIB_QUADRATIC_AND_MASS_OFFSET ||
                          mode == CCalibrator::CALIB_CUBIC_AND_MASS_OFFSET ||
                          mode == CCalibrator::CALIB_CUBIC;
-  if (needsFour && pairs < 4) return CCalibrator::CALIB_QUADRATIC_ELSE_SCALE;
-  if (mode == CCalibrator::CALIB_CUBIC_AND_MASS_OFFSET && pairs < 5) {
+  if (needsFour && count < 4) return CCalibrator::CALIB_QUADRATIC_ELSE_SCALE;
+  if (mode == CCalibrator::CALIB_CUBIC_AND_MASS_OFFSET && count < 5) {
     return CCalibrator::CALIB_QUADRATIC_AND_MASS_OFFSET;
   }
   return mode;
@@ -114,14 +115,15 @@ bool CTOF2CalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vecto
   if (!HasReferenceMasses(raw, mass)) return false;
   Vector buffer;
   const Vector& masses = WithoutCorrection(mass, buffer);
+  const std::size_t count = DistinctCount(mass);
   bool isFitted = false;
-  if (findDM && raw.size() >= 4) {
+  if (findDM && count >= 4) {
     const Vector weights(raw.size(), 1.0);
-    m_current.m_nCalibMode = raw.size() == 4 ? 2 : 3;
-    isFitted = raw.size() == 4 ? CalibrateQuadraticDM(raw, masses, weights, true)
-                               : CalibrateCubicDM(raw, masses, weights, true);
+    m_current.m_nCalibMode = count == 4 ? 2 : 3;
+    isFitted = count == 4 ? CalibrateQuadraticDM(raw, masses, weights, true)
+                          : CalibrateCubicDM(raw, masses, weights, true);
   } else {
-    FlightTimeFit fit = FlightTimeFit::OfMode(CCalibrator::CALIB_DEFAULT, raw.size());
+    FlightTimeFit fit = FlightTimeFit::OfMode(CCalibrator::CALIB_DEFAULT, mass);
     if (IsLinear()) fit.fitted &= ~FlightTimeFit::kSquare;
     isFitted = FitPolynomial(fit, false, raw, masses);
   }
@@ -145,14 +147,15 @@ bool CTOF2CalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_C
   if (!HasReferenceMasses(raw, mass) || (usesWeights && !HasReferencePairs(raw, weights))) {
     return false;
   }
-  return FinishFit(Fit(ModeForPairs(mode, raw.size()), raw, mass, weights));
+  return FinishFit(Fit(ModeForMasses(mode, DistinctCount(mass)), raw, mass, weights));
 }
 
 bool CTOF2CalibImp::Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                           const Vector& raw, const Vector& mass) {
-  const FlightTimeFit fit = FlightTimeFit::OfMode(ModeForPairs(mode, raw.size()), raw.size());
+  const std::size_t count = DistinctCount(mass);
+  const FlightTimeFit fit = FlightTimeFit::OfMode(ModeForMasses(mode, count), mass);
   const bool dropsTerms = mode == CCalibrator::CALIB_STRICTLY_LINEAR ||
-                          (mode == CCalibrator::CALIB_DEFAULT && raw.size() >= 4);
+                          (mode == CCalibrator::CALIB_DEFAULT && count >= 4);
   if (fit.fitted == FlightTimeFit::kNone || dropsTerms) {
     return Calibrate(calibrator, mode, raw, mass);
   }
@@ -184,7 +187,7 @@ bool CTOF2CalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw, co
       m_current.m_dMassOffset = 0.0;
       return Fit(CCalibrator::CALIB_QUADRATIC_ELSE_SCALE, raw, mass, weights);
     default:
-      const FlightTimeFit fit = FlightTimeFit::OfMode(mode, raw.size());
+      const FlightTimeFit fit = FlightTimeFit::OfMode(mode, mass);
       const bool keepsHigherTerms =
           fit.fitted == FlightTimeFit::kConstant || mode == CCalibrator::CALIB_SCALE;
       return FitPolynomial(fit, keepsHigherTerms, raw, masses);
@@ -227,9 +230,9 @@ bool CTOF2CalibImp::FitWithMassOffset(int degree, const Vector& raw, const Vecto
   if (findDM) {
     double estimate = 0.0;
     if (!CalibrateFindDM0(raw, mass, weights, estimate)) return false;
-    const bool hasMorePairsThanConstants = static_cast<int>(raw.size()) > degree + 2;
+    const bool hasMoreMassesThanConstants = static_cast<int>(DistinctCount(mass)) > degree + 2;
     massOffset = BestMassOffset(residual, estimate, std::ranges::min(mass),
-                                degree == 2 ? 1e-4 : 1e-12, hasMorePairsThanConstants);
+                                degree == 2 ? 1e-4 : 1e-12, hasMoreMassesThanConstants);
     if (residual.GetErrorCode() != CQTXError::QTX_OK) massOffset = estimate;
   }
   if (std::isnan(residual(massOffset))) return false;

@@ -1,5 +1,6 @@
 #include "qtx/calibration/internal/tof/TOFCalibImp.h"
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/calibration/internal/tof/FlightTimeFit.h"
 
 namespace ZELM::QTX {
@@ -33,8 +34,8 @@ bool CTOFCalibImp::Calibrate(const CCalibrator&, CCalibrator::ENUM_CALIB_MODE mo
 
 bool CTOFCalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<double>& raw,
                        const std::vector<double>& massRoots) {
-  FlightTimeFit fit = FlightTimeFit::OfMode(mode, raw.size());
-  if (IsLinear() && raw.size() > 2) fit.fitted &= ~FlightTimeFit::kSquare;
+  FlightTimeFit fit = FlightTimeFit::OfMode(mode, massRoots);
+  if (IsLinear() && DistinctCount(massRoots) > 2) fit.fitted &= ~FlightTimeFit::kSquare;
 
   const bool dropsQuadraticTerm = IsLinear() || mode == CCalibrator::CALIB_DEFAULT ||
                                   mode == CCalibrator::CALIB_STRICTLY_LINEAR;
