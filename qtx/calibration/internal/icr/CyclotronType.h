@@ -198,11 +198,11 @@ class CyclotronType : public CalibrationType<Self, Constants> {
 
  protected:
   // Makes up for a common deviation by the constants themselves. False when there are no pairs that
-  // convert, or when the law has no term for it.
+  // convert, or when the law has no term for it or no main coefficient yet.
   bool CorrectConstants(bool scales, const Vector& raw, const Vector& mass) {
     const auto deviation = MeanDeviation(scales, raw, mass);
-    if (!deviation) return false;
     ICRCoefficients coefficients = CoefficientsOf(this->AsSelf().ICR());
+    if (!deviation || coefficients.ml1 == 0.0) return false;
     const bool isCorrected = scales ? coefficients.ScaleMasses(Mode().law, 1.0 + *deviation)
                                     : coefficients.ShiftFrequencies(Mode().law, *deviation);
     coefficients.StoreIn(Own().ICR());

@@ -164,6 +164,9 @@ TEST(ICRCalibration, FitsAndCorrectionsRestoreTheMasses) {
     for (double& frequency : frequencies) frequency += 2.0;
     expectRestored(start, CCalibrator::CALIB_COMMON_SHIFT);
     EXPECT_FALSE(CCalibrator(start).Calibrate(Vector{1e5, 2e5, 0.0}, Vector{1000.0, 500.0, 1.0}));
+    start.m_dML1 = 0.0;
+    EXPECT_FALSE(
+        CCalibrator(start).Calibrate(CCalibrator::CALIB_COMMON_SHIFT, frequencies, kMasses));
   }
 }
 
