@@ -1,15 +1,35 @@
 #include "qtx/peakfinding/internal/sum/SumPeakFinderImpIonNoise.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
 #include "qtx/noise/IonNoiseEstimator.h"
+#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
 
 using namespace internal;
 
 namespace {
+
+// The statistics of ions see little of a noise that was cut off.
+void RaiseToCutOffNoise(const std::vector<double>& intensities, const CCalibrator& calibrator,
+                        CNoiseResultByVector& noise) {
+  std::vector<double> masses, cutOff, levels = noise.Get_NoiseVector();
+  calibrator.IndexToMass(0, static_cast<int>(intensities.size()) - 1, masses);
+  const std::optional<NoiseCurve> curve = FindCutOffNoise(masses, intensities);
+  CFunction function;
+  if (!curve || levels.size() != masses.size() ||
+      curve->MakeFunction(CFunction::FM_AKIMA, 0.0, function) != CQTXError::QTX_OK) {
+    return;
+  }
+  function(masses, cutOff);
+  for (std::size_t i = 0; i < levels.size(); ++i) levels[i] = std::max(levels[i], cutOff[i]);
+  const double average = Mean(levels), least = std::ranges::min(levels);
+  noise.Set_NoiseResults(std::move(levels), average, least);
+}
 
 class ResultNoise : public PeakNoise {
  public:
@@ -32,6 +52,7 @@ class ResultNoise : public PeakNoise {
     } else if (const auto* ions = dynamic_cast<const CIonNoiseParameter*>(&estimation)) {
       auto noise = std::make_unique<CNoiseResultByVector>();
       CIonNoiseEstimator().CalculateNoise(intensities, *calibrator, *ions, *noise);
+      RaiseToCutOffNoise(intensities, *calibrator, *noise);
       // An estimation that fails has no average.
       if (std::isfinite(noise->Get_AverageNoise())) m_own = std::move(noise);
     }

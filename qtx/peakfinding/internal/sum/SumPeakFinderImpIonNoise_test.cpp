@@ -77,6 +77,18 @@ TEST_F(SumPeakFinderIonNoise, EstimatesTheNoiseOfCountedIons) {
   EXPECT_EQ(Detect(CFinderBase::SUM_PEAK_FINDER_ION_NOISE, settings, y).size(), 3u);
 }
 
+TEST_F(SumPeakFinderIonNoise, FindsNoPeaksInWhatIsLeftOfANoiseThatWasCutOff) {
+  std::mt19937 random(1);
+  std::normal_distribution<double> noise(0.0, 10.0);
+  y = Spectrum({{1020.0, 0.05, 500.0}, {1050.0, 0.05, 300.0}}, 10000);
+  for (double& intensity : y) {
+    intensity += noise(random);
+    if (intensity < 10.0) intensity = 0.0;
+  }
+  settings.Set_NoiseEstimationParameters(CIonNoiseParameter());
+  EXPECT_EQ(Detect(CFinderBase::SUM_PEAK_FINDER_ION_NOISE, settings, y).size(), 2u);
+}
+
 TEST_F(SumPeakFinderIonNoise, ReportsANoiseThatCannotBeEstimated) {
   settings.Set_NoiseEstimationParameters(CIonNoiseParameter());
   INoiseEstimationResult* pointer = nullptr;
