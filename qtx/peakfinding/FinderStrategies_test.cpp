@@ -294,6 +294,34 @@ TEST(PeakFinders, TakeABaselineOffAsItsFilterDoes) {
       CFinderBase::ENH_SUM_PEAK_FINDER, CFilterBase::CONVEX_HULL_V2_BASELINE, secondHull);
 }
 
+// The median baseline follows a steep matrix in steps, each many times as high as the noise.
+template <class Parameter>
+void ExpectNoPeaksButTheTrueOnes(CFinderBase::STRATEGY_ID id) {
+  std::mt19937 random(2);
+  std::normal_distribution<double> noise(0.0, 4.0);
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 7; ++k) truth.push_back({1005.0 + 10.0 * k, kSigma, 400.0});
+  std::vector<double> y = Spectrum(truth, 8000);
+  for (std::size_t i = 0; i < y.size(); ++i) y[i] += 300.0 * std::exp(-0.0005 * i) + noise(random);
+  Parameter settings;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+  const CMedianBaseLineParameter baseLine;
+  settings.Set_BaseLineParameter(&baseLine);
+  settings.Set_PeakWidth(kSigma * internal::kWidthOfSigma);
+  settings.Set_ThreshSN(3.0);
+  const Peaks peaks = Detect(id, settings, y);
+  EXPECT_GE(peaks.size(), truth.size());
+  for (const auto& peak : peaks) {
+    EXPECT_NEAR(std::remainder(peak.m_dMass - 1005.0, 10.0), 0.0, 2.0 * kSigma) << peak.m_dMass;
+  }
+}
+
+TEST(FindersOverAMatrix, TakeNoStepsOfTheBaselineForPeaks) {
+  ExpectNoPeaksButTheTrueOnes<CStandardFinderParameter>(CFinderBase::STANDARD_FINDER);
+  ExpectNoPeaksButTheTrueOnes<CSumPeakFinderParameter>(CFinderBase::SUM_PEAK_FINDER);
+  ExpectNoPeaksButTheTrueOnes<CEnhSumPeakFinderParameter>(CFinderBase::ENH_SUM_PEAK_FINDER);
+}
+
 TEST(CorrEnhPeakFinder, PlacesAPeakInNoiseWithinAFifthOfAPoint) {
   CFinderBase finder =
       MakeFinder(CFinderBase::CORR_ENH_PEAK_FINDER, Settings<CCorrEnhPeakFinderParameter>(kSigma));

@@ -73,9 +73,10 @@ std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThres
   peak.points = 2.0 * std::min(peak.apex - leftHalf, rightHalf - peak.apex);
   peak.rise = peak.intensity - std::max(m_y[left], m_y[right]);
   if (!(peak.width > 0.0 && std::isfinite(peak.position))) return std::nullopt;
-  // Where the noise is estimated, the baseline may still be there and lift noise over any
-  // threshold.
-  if (!m_calibratorOfNoise && !(peak.rise >= noiseThreshold)) return std::nullopt;
+  // Noise on a baseline, or on the steps that its subtraction has left, passes any threshold. An
+  // estimated noise is lower than others.
+  const double leastRise = m_calibratorOfNoise ? 0.5 * noiseThreshold : noiseThreshold;
+  if (!(peak.rise >= leastRise)) return std::nullopt;
   return peak;
 }
 
