@@ -1,6 +1,7 @@
 #pragma once
 
 #include <boost/shared_ptr.hpp>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -18,8 +19,6 @@ struct tagKirnPattern {
   int indexMostIntensiveTheoryPeak = 0;
   std::vector<double> intensitiesTheory;  // the highest is 1
   std::vector<double> massesTheory;
-  int startIndexPattern = 0;  // data points
-  int endIndexPattern = 0;
   double globalScore = 0.0;  // how well other charge states confirm this one
   double localScore = 0.0;   // how well measured peaks match: the product of the next two
   double scoreMass = 0.0;
@@ -112,4 +111,15 @@ class CKirnInputData {
   double m_dSigmaBoundFactor = 0.0;
 };
 
+namespace internal {
+
+// The isotope peaks that a candidate belongs to.
+struct IsotopeSeries {
+  int firstPeak = 0;  // among the measured peaks; the candidate itself until a lower one is found
+  int point = 0;      // the data point of the monoisotopic position, which may lie beside that peak
+  std::optional<double> isotopeDistance = {};  // at charge 1, where the spectrum has its own
+  std::vector<tagKirnPattern> patterns = {};   // one for each charge in question, or none
+};
+
+}  // namespace internal
 }  // namespace ZELM::QTX

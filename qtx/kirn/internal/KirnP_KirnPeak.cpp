@@ -1,5 +1,8 @@
 #include "qtx/kirn/internal/KirnP_KirnPeak.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/kirn/internal/search/MonoisotopicSearch.h"
@@ -10,20 +13,14 @@ using namespace internal;
 
 namespace {
 
-// Notes the data points of each pattern within the mass range, and drops those that have none.
-bool SetPatternRange(CKirnInputData& data, double startMass, double endMass) {
+// Whether the pattern and its surroundings reach into the mass range.
+bool IsInRange(const tagKirnPattern& pattern, const CKirnInputData& data,
+               const KirnSettings& settings) {
   const CCalibrator& calibrator = *data.m_pCalibrator;
-  for (tagKirnPattern& pattern : data.patterns) {
-    const tagKirnPeak& first = data.workingPeaks[pattern.peakIndexMonoIsotopicPeak];
-    pattern.startIndexPattern =
-        calibrator.MassToIndex(std::max(startMass, first.mass - 1.0 - 3.0 * first.width));
-    pattern.endIndexPattern =
-        calibrator.MassToIndex(std::min(endMass, pattern.massesTheory.back() + 3.0 * first.width));
-  }
-  std::erase_if(data.patterns, [](const tagKirnPattern& pattern) {
-    return pattern.startIndexPattern == pattern.endIndexPattern;
-  });
-  return !data.patterns.empty();
+  const tagKirnPeak& first = data.workingPeaks[pattern.peakIndexMonoIsotopicPeak];
+  const double margin = 3.0 * first.width;
+  return calibrator.MassToIndex(std::max(settings.startMass, first.mass - 1.0 - margin)) !=
+         calibrator.MassToIndex(std::min(settings.endMass, pattern.massesTheory.back() + margin));
 }
 
 // The highest charge whose isotopes have a data point between them.
@@ -43,29 +40,35 @@ int CKirnP_KirnPeak::Do_KirnPeak(CKirnFinderImp* finder) {
   if (!(mass > KirnSettings::kLowestMass)) return reason = CQTXError::KIRN_KIRNPEAK_MASSTOSMALL;
   if (settings.chargeLimit == 0) return CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
 
+  IsotopeSeries series{.firstPeak = data.peakIndexFirstOfSeries, .point = data.clickIndex};
+  series.isotopeDistance = IsotopeDistanceAt(data.peaks, series.firstPeak, settings);
   // The other searches start from charge 1, and ask for another pattern when they need it.
   const bool scoresAllCharges = settings.kind.search == KirnKind::Search::kScoring;
-  data.patterns.resize(scoresAllCharges ? std::min(settings.chargeLimit,
-                                                   HighestVisibleCharge(*data.m_pCalibrator, mass))
-                                        : 1);
-  for (int charge = 1; tagKirnPattern & pattern : data.patterns) {
-    pattern.charge = charge++;
-    pattern.scoreMass = pattern.scoreIntensity = 0.0;
+  const int highestCharge =
+      scoresAllCharges
+          ? std::min(settings.chargeLimit, HighestVisibleCharge(*data.m_pCalibrator, mass))
+          : 1;
+  for (int charge = 1; charge <= highestCharge; ++charge) {
+    series.patterns.push_back(m_theory.CalcIsotopicPattern(charge, mass, series.isotopeDistance));
+    if (series.patterns.back().massesTheory.empty())
+      return reason = CQTXError::KIRN_KIRNPEAK_NUMMASS;
   }
-  data.iActualWorkingPattern = 0;
-  if (m_theory.CalcIsotopicPattern(data, settings, mass) != CQTXError::QTX_OK)
-    return reason = CQTXError::KIRN_KIRNPEAK_NUMMASS;
 
-  const bool isFound = scoresAllCharges
-                           ? FindMonoisotopicPeakHalvorn(data, settings)
-                           : FindMonoisotopicPeak(data, settings, m_theory, m_PatternCorrelation);
-  if (!isFound || finder->m_accepted.IsMonoisotopicMassAnalysed(
-                      data.m_pCalibrator->IndexToMass(data.clickIndex))) {
+  series = scoresAllCharges ? FindMonoisotopicPeakHalvorn(data, settings, std::move(series))
+                            : FindMonoisotopicPeak(data, settings, m_theory, m_PatternCorrelation,
+                                                   std::move(series));
+  data.peakIndexFirstOfSeries = series.firstPeak;
+  data.clickIndex = series.point;
+  data.ACSNRatio = data.workingPeaks[series.firstPeak].snRatio;
+  data.patterns = std::move(series.patterns);
+  if (data.patterns.empty() || finder->m_accepted.IsMonoisotopicMassAnalysed(
+                                   data.m_pCalibrator->IndexToMass(data.clickIndex))) {
     return CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
   }
   data.m_dNoiseAtClick = (*data.m_pAverageDeviations)[data.clickIndex];
-  if (!SetPatternRange(data, settings.startMass, settings.endMass))
-    return reason = CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
+  std::erase_if(data.patterns,
+                [&](const tagKirnPattern& pattern) { return !IsInRange(pattern, data, settings); });
+  if (data.patterns.empty()) return reason = CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
   return CQTXError::QTX_OK;
 }
 

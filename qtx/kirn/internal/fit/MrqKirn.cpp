@@ -159,14 +159,14 @@ int CMrqKirn::KirnPattern(CKirnInputData* InputData, tagKirnPatternFit* fit) {
                                                      : CQTXError::QTX_OK);
 }
 
-void CMrqKirn::CalcSegmentIndices(const CKirnInputData* InputData, double width, int& start,
-                                  int& end) {
-  const std::vector<double>& masses = InputData->WorkingPattern().massesTheory;
+void CMrqKirn::CalcSegmentIndices(const CKirnInputData& data, const tagKirnPattern& pattern,
+                                  double width, int& start, int& end) {
+  const std::vector<double>& masses = pattern.massesTheory;
   const double margin = 6.0 * kRoundedSigmaOfWidth * width + 0.5;
-  const int low = InputData->m_pCalibrator->MassToIndex(masses.front() - margin);
-  const int high = InputData->m_pCalibrator->MassToIndex(masses.back() + margin);
+  const int low = data.m_pCalibrator->MassToIndex(masses.front() - margin);
+  const int high = data.m_pCalibrator->MassToIndex(masses.back() + margin);
   start = std::max(std::min(low, high), 0);
-  end = std::min(std::max(low, high), InputData->n_data_points - 1);
+  end = std::min(std::max(low, high), data.n_data_points - 1);
 }
 
 // The calibrator would put all peaks beyond the data on their last point, so these are left out.
@@ -175,7 +175,8 @@ bool CMrqKirn::CutSegment(const CKirnInputData& data) {
   const CCalibrator& calibrator = *data.m_pCalibrator;
   const tagKirnPattern& pattern = data.WorkingPattern();
   int start = 0, end = 0;
-  CalcSegmentIndices(&data, data.peaks[data.peakIndexFirstOfSeries].width + 1.0, start, end);
+  CalcSegmentIndices(data, pattern, data.peaks[data.peakIndexFirstOfSeries].width + 1.0, start,
+                     end);
   if (start > end) return false;
   const auto [lowMass, highMass] =
       std::minmax({calibrator.IndexToMass(start), calibrator.IndexToMass(end)});

@@ -20,9 +20,9 @@ class CMrqKirn {
   // KIRN_MRQKIRN_NEGINTENSITY with a complete record, and KIRN_OUT_OF_MEMORY for a null pointer.
   int KirnPattern(CKirnInputData* InputData, tagKirnPatternFit* fit);
 
-  // The first and last data point that the working pattern reaches with peaks of this width in m/z.
-  static void CalcSegmentIndices(const CKirnInputData* InputData, double width, int& start,
-                                 int& end);
+  // The first and last data point that a pattern reaches with peaks of this width in m/z.
+  static void CalcSegmentIndices(const CKirnInputData& data, const tagKirnPattern& pattern,
+                                 double width, int& start, int& end);
 
  private:
   bool CutSegment(const CKirnInputData& data);

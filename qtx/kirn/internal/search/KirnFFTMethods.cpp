@@ -51,83 +51,80 @@ Maximum FirstSignificant(const std::vector<double>& values, const double* residu
 
 }  // namespace
 
-// The data points around the working pattern.
+// The data points around the first pattern of a series, with room for peaks of this width.
 struct CKirnFFTMethods::Window {
-  Window(const CKirnInputData& data, double width, double isotopeDistance)
-      : charge(data.WorkingPattern().charge) {
+  Window(const CKirnInputData& data, const IsotopeSeries& series, double width,
+         double isotopeDistance)
+      : charge(series.patterns.front().charge) {
+    const tagKirnPattern& pattern = series.patterns.front();
     int end = 0;
-    CMrqKirn::CalcSegmentIndices(&data, width, start, end);
-    start = std::min(start, data.clickIndex);
-    last = std::max(end, data.clickIndex) - start;
-    click = data.clickIndex - start;
-    error = last < kLeastSpan
-                ? CQTXError::KIRN_FFTMETHODS_RANGETOSMALL
-                : data.m_pCalibrator->MassWidthToIndex(data.WorkingPattern().massesTheory.front(),
-                                                       isotopeDistance, spacing);
+    CMrqKirn::CalcSegmentIndices(data, pattern, width, start, end);
+    start = std::min(start, series.point);
+    last = std::max(end, series.point) - start;
+    click = series.point - start;
+    isUsable = last >= kLeastSpan &&
+               data.m_pCalibrator->MassWidthToIndex(pattern.massesTheory.front(), isotopeDistance,
+                                                    spacing) == CQTXError::QTX_OK;
   }
 
   int PointsOf(double isotopes) const { return RoundedIndex(isotopes * spacing / charge); }
 
   int charge;
   int start = 0;            // in the spectrum
-  int last = 0, click = 0;  // in the window
+  int last = 0, click = 0;  // in the window; the click is the position in question
   double spacing = 0.0;     // of isotopes at charge 1, in points
-  int error = CQTXError::QTX_OK;
+  bool isUsable = false;
 };
 
-int CKirnFFTMethods::Deconvolve(const CKirnInputData& data, const Window& window,
-                                const std::vector<double>& intensities,
-                                std::vector<double>& result) {
+bool CKirnFFTMethods::Deconvolve(const tagKirnPattern& pattern, const Window& window,
+                                 const std::vector<double>& intensities,
+                                 std::vector<double>& result) {
   constexpr double kSigma = 2.0, kThreshold = 0.5;
   constexpr int kSmoothingCycles = 2, kLobePasses = 4;
-  if (window.error != CQTXError::QTX_OK) return window.error;
+  if (!window.isUsable) return false;
 
   m_signal.assign(std::bit_ceil(window.last + 1u), intensities.back());
   std::copy_n(intensities.begin() + window.start,
               std::min(m_signal.size(), intensities.size() - window.start), m_signal.begin());
   int error = CQTXError::QTX_OK;
-  m_fft.PatternDeconvolution(&m_signal, &data.WorkingPattern().intensitiesTheory, &result,
-                             window.spacing, window.charge, error, kSigma, kSmoothingCycles,
-                             kLobePasses, kThreshold);
-  return error;
+  m_fft.PatternDeconvolution(&m_signal, &pattern.intensitiesTheory, &result, window.spacing,
+                             window.charge, error, kSigma, kSmoothingCycles, kLobePasses,
+                             kThreshold);
+  return error == CQTXError::QTX_OK;
 }
 
-int CKirnFFTMethods::RefineMonoisotopicIndex(CKirnInputData* InputData) {
-  CKirnInputData& data = *InputData;
-  const Window window(data, std::max(data.peaks[data.peakIndexFirstOfSeries].width, kLeastWidth),
-                      1.0);
-  const int error = Deconvolve(data, window, data.m_intensitiesResidual, m_ofResidual);
-  if (error != CQTXError::QTX_OK) return error;
+std::optional<int> CKirnFFTMethods::RefineMonoisotopicIndex(const CKirnInputData& data,
+                                                            const IsotopeSeries& series) {
+  const Window window(data, series, std::max(data.peaks[series.firstPeak].width, kLeastWidth), 1.0);
+  if (!Deconvolve(series.patterns.front(), window, data.m_intensitiesResidual, m_ofResidual))
+    return std::nullopt;
 
   const Maximum found = FirstSignificant(m_ofResidual, &data.m_intensitiesResidual[window.start],
                                          kUnreliableStart, window.last);
-  if (found.at != 0 && window.click - found.at < window.PointsOf(0.1))
-    data.clickIndex = window.start + found.at;
-  return CQTXError::QTX_OK;
+  const bool isNear = found.at != 0 && window.click - found.at < window.PointsOf(0.1);
+  return isNear ? window.start + found.at : series.point;
 }
 
-int CKirnFFTMethods::RefineMonoisotopicIndexChargeOne(CKirnInputData* InputData,
-                                                      double isotopeDistance,
-                                                      double toleranceFactor) {
-  CKirnInputData& data = *InputData;
-  const tagKirnPeak& peak = data.peaks[data.peakIndexFirstOfSeries];
-  const Window window(data, std::max(peak.width, kLeastWidth) + (peak.mass - 2000.0) / 1500.0,
-                      isotopeDistance);
-  int error = Deconvolve(data, window, data.m_intensitiesResidual, m_ofResidual);
-  if (error != CQTXError::QTX_OK) return error;
+std::optional<int> CKirnFFTMethods::RefineMonoisotopicIndexChargeOne(const CKirnInputData& data,
+                                                                     const IsotopeSeries& series,
+                                                                     double toleranceFactor) {
+  const tagKirnPattern& pattern = series.patterns.front();
+  const tagKirnPeak& peak = data.peaks[series.firstPeak];
+  const Window window(data, series,
+                      std::max(peak.width, kLeastWidth) + (peak.mass - 2000.0) / 1500.0,
+                      series.isotopeDistance.value_or(1.0));
+  if (!Deconvolve(pattern, window, data.m_intensitiesResidual, m_ofResidual)) return std::nullopt;
 
   const int play = RoundedIndex(window.spacing * toleranceFactor);
   const int first = std::max(window.click - play, kUnreliableStart);
   const Maximum found =
       FirstSignificant(m_ofResidual, &data.m_intensitiesResidual[window.start], first, window.last);
-  const int highestAt = Highest(m_ofResidual, first, window.last).at;
-  const bool isAtHighest = std::abs((window.click - highestAt) * window.spacing) < 0.2;
+  const bool isAtHighest = Highest(m_ofResidual, first, window.last).at == window.click;
   if (found.at == 0 || window.click - found.at >= play || found.at == window.click || isAtHighest) {
-    return CQTXError::QTX_OK;
+    return series.point;
   }
 
-  error = Deconvolve(data, window, data.m_intensitiesData, m_ofData);
-  if (error != CQTXError::QTX_OK) return error;
+  if (!Deconvolve(pattern, window, data.m_intensitiesData, m_ofData)) return std::nullopt;
   // The farther the new position is from the highest pattern of the data, the weaker it may be.
   const Maximum highest = Highest(m_ofData, first, window.last);
   const int below = highest.at - found.at;
@@ -137,8 +134,7 @@ int CKirnFFTMethods::RefineMonoisotopicIndexChargeOne(CKirnInputData* InputData,
                            below > window.PointsOf(2.0);
   const bool isSupported =
       m_ofResidual[window.click] > 0.5 * found.value && m_ofData[window.click] > 0.0;
-  if (isConfirmed && !isSupported) data.clickIndex = window.start + found.at;
-  return CQTXError::QTX_OK;
+  return isConfirmed && !isSupported ? window.start + found.at : series.point;
 }
 
 }  // namespace ZELM::QTX

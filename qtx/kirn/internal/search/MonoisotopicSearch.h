@@ -4,20 +4,26 @@
 #include "qtx/kirn/internal/search/KirnFFTMethods.h"
 #include "qtx/kirn/internal/search/TheoreticalPatterns.h"
 
-// The searches walk down from the candidate to the first peak of its isotope series. They move
-// clickIndex, peakIndexFirstOfSeries and the patterns of the data there, and note ACSNRatio. False
-// when they fail.
+// The searches take a series that starts at the candidate, with the patterns of all charges in
+// question, and return it from its true first peak on. It is without patterns when they fail.
 
 namespace ZELM::QTX::internal {
 
+// In fragment spectra the distance of a peak to its neighbours, as far as that can be one of
+// isotopes. Other spectra have the usual one.
+std::optional<double> IsotopeDistanceAt(const KirnPeakList& peaks, int i,
+                                        const KirnSettings& settings);
+
 // For spectra of mostly single charges. It starts with the pattern of charge 1 alone, and takes a
 // higher charge only when another charge state and the spacing of the peaks agree on it.
-bool FindMonoisotopicPeak(CKirnInputData& data, const KirnSettings& settings,
-                          TheoreticalPatterns& theory, CKirnFFTMethods& deconvolution);
+IsotopeSeries FindMonoisotopicPeak(const CKirnInputData& data, const KirnSettings& settings,
+                                   TheoreticalPatterns& theory, CKirnFFTMethods& deconvolution,
+                                   IsotopeSeries series);
 
 // For spectra of any charges. It keeps the patterns of all, and scores them for the choice that
 // follows the fits.
-bool FindMonoisotopicPeakHalvorn(CKirnInputData& data, const KirnSettings& settings);
+IsotopeSeries FindMonoisotopicPeakHalvorn(const CKirnInputData& data, const KirnSettings& settings,
+                                          IsotopeSeries series);
 
 // What decides between charge 1 and the charge that the spacing of a series suggests.
 struct SpacingEvidence {

@@ -47,27 +47,23 @@ TEST(MonoisotopicSearch, CorrelationAndDeconvolutionFindTheStartOfAPattern) {
   problem.DrawNoise(1.0);
   data.m_intensitiesData = data.m_intensitiesResidual;
 
-  AlignTheoryToMonoPeak(data, 1);
-  double shift = 9.0;
-  CrossCorrelationShift(data, 1, 0.12, shift);
-  EXPECT_NEAR(shift, -1.0, 1e-9);
+  IsotopeSeries series{.point = 550, .patterns = data.patterns};
+  tagKirnPattern& pattern = series.patterns[0];
+  AlignTheoryToMonoPeak(pattern, data.peaks, 1);
+  EXPECT_NEAR(CrossCorrelationShift(pattern, data.peaks, 1, 0.12), -1.0, 1e-9);
 
   CKirnFFTMethods deconvolution;
-  data.clickIndex = 550;
-  EXPECT_EQ(deconvolution.RefineMonoisotopicIndex(&data), CQTXError::QTX_OK);
-  EXPECT_EQ(data.clickIndex, 550);
-  EXPECT_EQ(deconvolution.RefineMonoisotopicIndexChargeOne(&data, 1.0, 1.1), CQTXError::QTX_OK);
-  EXPECT_NEAR(data.clickIndex, 500, 1);
-  data.clickIndex = 450;
-  deconvolution.RefineMonoisotopicIndex(&data);
-  EXPECT_NEAR(data.clickIndex, 500, 1);
+  EXPECT_EQ(deconvolution.RefineMonoisotopicIndex(data, series), 550);
+  const auto refined = deconvolution.RefineMonoisotopicIndexChargeOne(data, series, 1.1);
+  EXPECT_NEAR(refined.value_or(0), 500, 1);
+  series.point = 450;
+  EXPECT_NEAR(deconvolution.RefineMonoisotopicIndex(data, series).value_or(0), 500, 1);
 
-  data.patterns[0].massesTheory = {1000.0, 1000.0};
-  CrossCorrelationShift(data, 1, 0.12, shift);
-  EXPECT_NEAR(shift, -1.0, 1e-9);
+  pattern.massesTheory = {1000.0, 1000.0};
+  EXPECT_EQ(CrossCorrelationShift(pattern, data.peaks, 1, 0.12), 0.0);
   problem.calibrator.SetIndexLimits(0, 10);
-  data.clickIndex = 10;
-  EXPECT_EQ(deconvolution.RefineMonoisotopicIndex(&data), CQTXError::KIRN_FFTMETHODS_RANGETOSMALL);
+  series.point = 10;
+  EXPECT_FALSE(deconvolution.RefineMonoisotopicIndex(data, series));
 }
 
 }  // namespace

@@ -14,9 +14,9 @@ double MeanIntensityAround(const std::vector<double>& intensities, int centre, i
          (last - first + 1);
 }
 
-bool IsPatternSignificant(const CKirnInputData& data, double snRatio, int reachOfPeak) {
+bool IsPatternSignificant(const CKirnInputData& data, const tagKirnPattern& pattern, double snRatio,
+                          int reachOfPeak) {
   constexpr int kReach = 2;
-  const tagKirnPattern& pattern = data.WorkingPattern();
   const std::vector<double>& noise = *data.m_pAverageDeviations;
   const auto pointOf = [&](int k) {
     return data.m_pCalibrator->MassToIndex(pattern.massesTheory[k]);
@@ -53,43 +53,39 @@ bool IsPatternSignificant(const CKirnInputData& data, double snRatio, int reachO
 
 }  // namespace
 
-void ShiftTheoryToMass(CKirnInputData& data, double mass) {
-  std::vector<double>& masses = data.WorkingPattern().massesTheory;
-  const double shift = mass - masses.front();
-  for (double& value : masses) value += shift;
+void ShiftTheoryToMass(tagKirnPattern& pattern, double mass) {
+  const double shift = mass - pattern.massesTheory.front();
+  for (double& value : pattern.massesTheory) value += shift;
 }
 
-void AlignTheoryToMonoPeak(CKirnInputData& data, int peak) {
-  data.WorkingPattern().peakIndexMonoIsotopicPeak = peak;
-  ShiftTheoryToMass(data, data.workingPeaks[peak].mass);
+void AlignTheoryToMonoPeak(tagKirnPattern& pattern, const KirnPeakList& peaks, int peak) {
+  pattern.peakIndexMonoIsotopicPeak = peak;
+  ShiftTheoryToMass(pattern, peaks[peak].mass);
 }
 
-bool IsPatternSignificantTOF(const CKirnInputData& data) {
-  return IsPatternSignificant(data, 1.5, 4);
+bool IsPatternSignificantTOF(const CKirnInputData& data, const tagKirnPattern& pattern) {
+  return IsPatternSignificant(data, pattern, 1.5, 4);
 }
 
-bool IsPatternSignificantHalvorn(const CKirnInputData& data) {
-  return IsPatternSignificant(data, data.m_dThreshSN, 2);
+bool IsPatternSignificantHalvorn(const CKirnInputData& data, const tagKirnPattern& pattern) {
+  return IsPatternSignificant(data, pattern, data.m_dThreshSN, 2);
 }
 
-void CrossCorrelationShift(const CKirnInputData& data, int start, double tolerance, double& shift) {
-  const tagKirnPattern& pattern = data.WorkingPattern();
+double CrossCorrelationShift(const tagKirnPattern& pattern, const KirnPeakList& peaks, int start,
+                             double tolerance) {
   const std::vector<double>& masses = pattern.massesTheory;
-  if (masses.size() < 2 || !(masses[1] > masses[0])) return;
+  if (masses.size() < 2 || !(masses[1] > masses[0])) return 0.0;
   const double spacing = masses[1] - masses[0];
   const double reach = masses[pattern.indexMostIntensiveTheoryPeak] - masses[0] + spacing;
 
-  const KirnPeakList& peaks = data.workingPeaks;
   int begin = start;
   while (begin > 0 && peaks[begin].mass > peaks[start].mass - reach) --begin;
   int end = begin;
   while (end < peaks.Size() && peaks[end].mass < masses.back() + 1.1 + tolerance) ++end;
-  if (end == begin) return;
 
   // However uneven the spacing is, the highest peak is no more isotopes away than its number says.
   const double mostSteps = std::min((reach + 0.0001) / spacing, masses.size() + 1.0);
-  double best = 0.0;
-  shift = 0.0;
+  double best = 0.0, shift = 0.0;
   for (int steps = -1; steps <= mostSteps; ++steps) {
     const double trial = -steps * spacing;
     double overlap = 0.0;
@@ -104,6 +100,7 @@ void CrossCorrelationShift(const CKirnInputData& data, int start, double toleran
       shift = trial;
     }
   }
+  return shift;
 }
 
 }  // namespace ZELM::QTX::internal

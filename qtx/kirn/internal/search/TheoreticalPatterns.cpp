@@ -10,23 +10,9 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-constexpr double kEndOfPolynomials = 4000.0;  // in Da
+constexpr double kEndOfPolynomials = 4000.0;        // in Da
+constexpr double kNominalIsotopeDistance = 1.0023;  // in m/z, of singly charged peptides
 constexpr std::size_t kMostKnownPatterns = 20000;
-
-// The distance from the candidate to its neighbours, as far as that can be one of isotopes.
-double MeasureIsotopeDistance(const KirnPeakList& peaks, int i, double greatest) {
-  constexpr double kLeast = 0.9, kUsual = 1.1;
-  const auto isPlausible = [&](double distance) {
-    return kLeast <= distance && distance <= greatest;
-  };
-  const double above = i + 1 < peaks.Size() ? peaks[i + 1].mass - peaks[i].mass : NAN;
-  const double below = i > 0 && peaks[i - 1].intensity > 0.2 * peaks[i].intensity
-                           ? peaks[i].mass - peaks[i - 1].mass
-                           : NAN;
-  if (isPlausible(above) != isPlausible(below)) return isPlausible(above) ? above : below;
-  const double mean = 0.5 * (above + below);
-  return isPlausible(mean) ? mean : kUsual;
-}
 
 }  // namespace
 
@@ -47,29 +33,22 @@ int TheoreticalPatterns::SetBuildingBlock(const boost::shared_ptr<CPerioTab>& ta
   return isUsable ? CQTXError::QTX_OK : CQTXError::STOECHIOMETRY_PARSE;
 }
 
-int TheoreticalPatterns::CalcIsotopicPattern(CKirnInputData& data, const KirnSettings& settings,
-                                             double mz) {
-  double stretch = 0.0;
-  data.m_dIsotopeDistance = 1.0;
-  if (settings.kind.IsFragmentSpectrum()) {
-    data.m_dIsotopeDistance = MeasureIsotopeDistance(data.peaks, data.peakIndexFirstOfSeries,
-                                                     settings.maxIsotopeDistance);
-    stretch = data.m_dIsotopeDistance - CKirnInputData::kNominalIsotopeDistance;
+tagKirnPattern TheoreticalPatterns::CalcIsotopicPattern(int charge, double mz,
+                                                        std::optional<double> isotopeDistance) {
+  tagKirnPattern pattern;
+  pattern.charge = charge;
+  if (m_bUsePeptideBldBlock && charge * mz < kEndOfPolynomials) {
+    FromPolynomials(mz, pattern);
+  } else {
+    FromFormula(mz, pattern);
   }
-
-  for (tagKirnPattern& pattern : data.patterns) {
-    if (m_bUsePeptideBldBlock && pattern.charge * mz < kEndOfPolynomials) {
-      FromPolynomials(mz, pattern);
-    } else {
-      FromFormula(mz, pattern);
-    }
-    std::vector<double>& masses = pattern.massesTheory;
-    if (masses.empty()) return CQTXError::KIRN_KIRNPEAK_NUMMASS;
-    const double first = masses.front();
-    for (std::size_t k = 0; k < masses.size(); ++k)
-      masses[k] = mz + (masses[k] - first) + k * stretch;
-  }
-  return CQTXError::QTX_OK;
+  std::vector<double>& masses = pattern.massesTheory;
+  if (masses.empty()) return pattern;
+  const double stretch = isotopeDistance ? *isotopeDistance - kNominalIsotopeDistance : 0.0;
+  const double first = masses.front();
+  for (std::size_t k = 0; k < masses.size(); ++k)
+    masses[k] = mz + (masses[k] - first) + k * stretch;
+  return pattern;
 }
 
 void TheoreticalPatterns::FromPolynomials(double mz, tagKirnPattern& pattern) {

@@ -7,7 +7,7 @@
 
 #include "qtx/chemistry/BuildingBlock.h"
 #include "qtx/filters/internal/PolynomialIsotopeModel.h"
-#include "qtx/kirn/internal/KirnSettings.h"
+#include "qtx/kirn/internal/KirnInputData.h"
 
 namespace ZELM::QTX::internal {
 
@@ -18,10 +18,9 @@ class TheoreticalPatterns {
   int SetBuildingBlock(const boost::shared_ptr<CPerioTab>& table, const std::string& blockFormula,
                        const std::string& additionalFormula, double isoDistLevel);
 
-  // Gives every pattern of the data the peaks that its charge implies, the first at this m/z. In
-  // fragment spectra they are as far apart as the peaks around the candidate. KIRN_KIRNPEAK_NUMMASS
-  // when a pattern has no peak.
-  int CalcIsotopicPattern(CKirnInputData& data, const KirnSettings& settings, double mz);
+  // The pattern of a charge with its first peak at this m/z; without masses when there is none.
+  // Where the spectrum has an isotope distance of its own, the peaks are that far apart.
+  tagKirnPattern CalcIsotopicPattern(int charge, double mz, std::optional<double> isotopeDistance);
 
  private:
   void FromPolynomials(double mz, tagKirnPattern& pattern);
