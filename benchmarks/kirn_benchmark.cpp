@@ -52,10 +52,10 @@ BENCHMARK_CAPTURE(Bare, ErrorFunctions, 54,
 void FitPattern(benchmark::State& state) {
   PatternToFit problem(kHeights, 100.0, 0.02);
   problem.DrawNoise(10.0);
-  problem.data.m_nFitModel = CKirnInputData::FitModel(state.range(0));
+  problem.kind.fitModel = KirnKind::FitModel(state.range(0));
   CMrqKirn engine;
   tagKirnPatternFit fit;
-  for (auto _ : state) benchmark::DoNotOptimize(engine.KirnPattern(&problem.data, &fit));
+  for (auto _ : state) benchmark::DoNotOptimize(engine.KirnPattern(problem.Task(), fit));
 }
 BENCHMARK(FitPattern)->DenseRange(0, 2);
 
@@ -160,14 +160,15 @@ void KeepTheBooks(benchmark::State& state) {
     CandidateQueue queue(data, annotated.finder.m_runSettings);
     RecordsByMass accepted;
     int chosen = 0;
-    for (; queue.FindMostIntensivePeak(); ++chosen) {
-      const auto pattern = patternsByEnd.upper_bound(data.clickIndex);
-      if (pattern != patternsByEnd.end() && pattern->second->StartIndexPattern <= data.clickIndex) {
+    for (; const std::optional<int> peak = queue.FindMostIntensivePeak(); ++chosen) {
+      const double index = data.peaks[*peak].doubleIndex;
+      const auto pattern = patternsByEnd.upper_bound(index);
+      if (pattern != patternsByEnd.end() && pattern->second->StartIndexPattern <= index) {
         queue.CorrectPeakIntensities(*pattern->second);
         accepted.Add(*pattern->second);
         patternsByEnd.erase(pattern);
       } else {
-        queue.ClearPeakRange();
+        queue.ClearPeakRange(*peak);
       }
     }
     state.counters["chosen"] = chosen;

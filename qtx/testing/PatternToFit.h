@@ -4,13 +4,14 @@
 #include <random>
 #include <vector>
 
-#include "qtx/kirn/internal/KirnInputData.h"
+#include "qtx/kirn/internal/fit/MrqKirn.h"
 #include "qtx/numerics/SpectrumFunction.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
 #include "qtx/testing/Calibrators.h"
 
 namespace ZELM::QTX::internal {
 
-// Working data that hold one simulated isotope pattern, and a guess at it that is a little off.
+// A spectrum with one simulated isotope pattern, and a guess at it that is a little off.
 struct PatternToFit {
   static constexpr double kFirstMass = 990.0, kStep = 0.02;
   static constexpr double kMass = 1000.007, kSigma = 0.05;
@@ -19,7 +20,6 @@ struct PatternToFit {
   PatternToFit(const std::vector<double>& heights, double area, double tau = 0.0, int points = 1300,
                double sigma = kSigma) {
     calibrator.SetIndexLimits(0, points - 1);
-    tagKirnPattern& pattern = data.patterns.emplace_back();
     pattern.charge = 1;
     pattern.intensitiesTheory = heights;
     clean.resize(points);
@@ -32,8 +32,7 @@ struct PatternToFit {
     }
     data.n_data_points = points;
     data.m_intensitiesData = data.m_intensitiesResidual = clean;
-    data.peaks = KirnPeakList({{.mass = kMass, .width = 2.8 * sigma}});
-    data.m_bUseFFT = true;
+    peak = {.mass = kMass, .width = 2.8 * sigma};
   }
   PatternToFit(const PatternToFit&) = delete;
 
@@ -41,11 +40,19 @@ struct PatternToFit {
     std::normal_distribution<double> normal(0.0, noise);
     for (std::size_t i = 0; i < clean.size(); ++i)
       data.m_intensitiesResidual[i] = clean[i] + normal(random);
-    data.m_dNoiseAtClick = data.m_dScatter = noise;
+    scatter = noise;
+  }
+
+  FitTask Task() const {
+    return {data, kind, pattern, peak, kSigmaOfWidth * peak.width, scatter, scatter};
   }
 
   CCalibrator calibrator = Linear(kFirstMass, kStep);
-  CKirnInputData data{nullptr, &calibrator};
+  CKirnInputData data{&calibrator};
+  KirnKind kind;
+  tagKirnPattern pattern;
+  tagKirnPeak peak;  // the first
+  double scatter = 0.0;
   std::vector<double> clean;
   std::mt19937 random;
 };

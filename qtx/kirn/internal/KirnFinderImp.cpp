@@ -176,7 +176,7 @@ int CKirnFinderImp::PrepareRun(const CCalibrator& calibrator) {
 
   boost::shared_ptr<CPerioTab> table;
   m_parameter.Get_PerioTab(table);
-  InputData.emplace(table, &m_calibrator);
+  InputData.emplace(&m_calibrator);
   return m_kirnPeak.SetBuildingBlock(table, m_runSettings.blockFormula,
                                      m_runSettings.additionalFormula, m_runSettings.isoDistLevel);
 }

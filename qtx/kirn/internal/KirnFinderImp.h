@@ -42,8 +42,10 @@ class CKirnFinderImp : public CFinderBaseImp {
   std::vector<internal::Plateau> m_saturated;  // peaks of the spectrum as it was given
   CKirnResult m_result;
   internal::RecordsByMass m_accepted;  // the records of the result, while the loop adds to them
-  tagKirnFinderResult m_actualPeak;    // of the current candidate
-  tagKirnPatternFit m_bestFit;
+  // Of the current candidate: the series that it belongs to, which is the candidate alone until the
+  // third step has searched, and the record that the fourth step makes of it.
+  internal::IsotopeSeries m_series;
+  tagKirnFinderResult m_actualPeak;
 
   CKirnP_AbInitioBaseline m_abInitioBaseline;
   CKirnP_DetectPeaks m_detectPeaks;

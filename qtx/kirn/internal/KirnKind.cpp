@@ -7,60 +7,61 @@ namespace {
 
 using Candidates = KirnKind::Candidates;
 using Search = KirnKind::Search;
+using Significance = KirnKind::Significance;
+using FitModel = KirnKind::FitModel;
 using Choice = KirnKind::Choice;
 using Fragments = KirnKind::Fragments;
-using enum CKirnInputData::FitModel;
-using enum CKirnInputData::SignificanceMode;
 
-constexpr KirnKind kTOF = {.fragments = Fragments::kEveryPeakJudged,
-                           .fitModel = FIT_TAILED_GAUSSIAN,
+constexpr KirnKind kTOF = {.fitModel = FitModel::kTailedGaussian,
+                           .fragments = Fragments::kEveryPeakJudged,
                            .instrumentMode = INSTRUMENT_REFLECTOR_TOF,
                            .hasChemicalNoise = true,
                            .allowsBroadPeaks = true,
                            .addsLabelledPartners = true,
                            .reportsChargeOneOnly = true};
-constexpr KirnKind kPlainTOF = {.fitModel = FIT_TAILED_GAUSSIAN,
+constexpr KirnKind kPlainTOF = {.fitModel = FitModel::kTailedGaussian,
                                 .instrumentMode = INSTRUMENT_REFLECTOR_TOF,
                                 .reportsChargeOneOnly = true};
 constexpr KirnKind kLinear = {.candidates = Candidates::kFragments,
                               .instrumentMode = INSTRUMENT_FRAGMENT_TOF,
                               .allowsBroadPeaks = true,
                               .addsLabelledPartners = true,
-                              .expectedWidth = 1.0,
+                              .leastWidth = 0.5,
+                              .greatestWidth = 1.0,
                               .chargeLimit = 1,
                               .reportsChargeOneOnly = true,
                               .maxIsotopeDistance = 1.3};
 constexpr KirnKind kIonTrap = {.candidates = Candidates::kIonTrap,
                                .search = Search::kScoring,
+                               .significance = Significance::kStrict,
+                               .fitModel = FitModel::kIonTrap,
                                .choice = Choice::kByShift,
-                               .fitModel = FIT_ION_TRAP,
-                               .significance = SIGNIFICANCE_STRICT,
                                .instrumentMode = INSTRUMENT_ION_TRAP,
                                .chargeLimit = 4};
 constexpr KirnKind kIonTrapOfLowCharges = {.candidates = Candidates::kIonTrap,
-                                           .fitModel = FIT_ION_TRAP,
+                                           .fitModel = FitModel::kIonTrap,
                                            .instrumentMode = INSTRUMENT_ION_TRAP,
                                            .addsLabelledPartners = true};
 constexpr KirnKind kTOFOfHighCharges = {.candidates = Candidates::kHighCharges,
                                         .search = Search::kScoring,
+                                        .significance = Significance::kStrict,
                                         .choice = Choice::kByMass,
                                         .fragments = Fragments::kEveryPeakJudged,
-                                        .significance = SIGNIFICANCE_STRICT,
                                         .instrumentMode = INSTRUMENT_HIGH_CHARGE_TOF,
                                         .allowsBroadPeaks = true,
                                         .chargeLimit = 4};
 constexpr KirnKind kICR = {
-    .significance = SIGNIFICANCE_STRICT, .instrumentMode = INSTRUMENT_ICR, .chargeLimit = 20};
+    .significance = Significance::kStrict, .instrumentMode = INSTRUMENT_ICR, .chargeLimit = 20};
 constexpr KirnKind kVAUL = {.candidates = Candidates::kFragments,
                             .search = Search::kVAUL,
                             .fragments = Fragments::kOnlyFragmentsMarked,
                             .instrumentMode = INSTRUMENT_FRAGMENT_TOF,
                             .allowsBroadPeaks = true,
                             .addsLabelledPartners = true,
-                            .expectedWidth = 0.9,
+                            .greatestWidth = 0.9,
                             .chargeLimit = 1,
                             .reportsChargeOneOnly = true};
-constexpr KirnKind kUnknown = {.significance = SIGNIFICANCE_STRICT};
+constexpr KirnKind kUnknown = {.significance = Significance::kStrict};
 
 // By ENUM_SPECTRUMTYPE.
 constexpr KirnKind kKinds[] = {

@@ -33,10 +33,6 @@ void ApplyMonoisotopicMassShift(KirnRecords& records) {
 int CKirnP_DetectPeaks::Do_DetectPeaks(CKirnFinderImp* finder) {
   KirnSettings& settings = finder->m_runSettings;
   CKirnInputData& data = *finder->InputData;
-  data.m_nFitModel = settings.kind.fitModel;
-  data.m_nSignificanceMode = settings.kind.significance;
-  data.m_bUseFFT = !settings.kind.IsIonTrap() && settings.kind.search != KirnKind::Search::kScoring;
-  data.m_dThreshSN = settings.threshSN;
   data.n_data_points = static_cast<int>(finder->m_pYValues->size());
   data.m_intensitiesData = *finder->m_pYValues;
   for (const Plateau& plateau : finder->m_saturated) CompletePeak(plateau, data.m_intensitiesData);
@@ -64,9 +60,9 @@ void CKirnP_DetectPeaks::AnnotateCandidates(CKirnFinderImp& finder) {
   m_maxPeakIntensity = 0.0;
 
   CandidateQueue queue(*finder.InputData, settings);
-  while (queue.FindMostIntensivePeak()) {
-    record.Invalidate();
-    record.m_nErrorCode = 0;
+  while (const std::optional<int> candidate = queue.FindMostIntensivePeak()) {
+    finder.m_series = {.firstPeak = *candidate};
+    record = tagKirnFinderResult();
     if (finder.m_kirnPeak.Do_KirnPeak(&finder) == CQTXError::QTX_OK &&
         finder.m_peakFit.Do_PeakFit(&finder) == CQTXError::QTX_OK &&
         CheckPeak(record, finder.m_accepted, settings, m_maxPeakIntensity)) {
@@ -75,7 +71,7 @@ void CKirnP_DetectPeaks::AnnotateCandidates(CKirnFinderImp& finder) {
       finder.m_accepted.Add(record);
       finder.m_result.push_back_PeakItem(record);
     } else {
-      queue.ClearPeakRange();
+      queue.ClearPeakRange(finder.m_series.firstPeak);
     }
     if (finder.m_result.Size() >= kSurplus * settings.maxNumberOfPeaks) break;
     if (request != nullptr && !request->ContinueCalculation()) break;

@@ -33,21 +33,21 @@ int HighestVisibleCharge(const CCalibrator& calibrator, double mass) {
 }  // namespace
 
 int CKirnP_KirnPeak::Do_KirnPeak(CKirnFinderImp* finder) {
-  CKirnInputData& data = *finder->InputData;
+  const CKirnInputData& data = *finder->InputData;
+  const CCalibrator& calibrator = *data.m_pCalibrator;
   const KirnSettings& settings = finder->m_runSettings;
+  IsotopeSeries& series = finder->m_series;
   int& reason = finder->m_actualPeak.m_nErrorCode;
-  const double mass = data.m_pCalibrator->IndexToMass(data.clickIndex);
+
+  series.point = RoundedIndex(data.peaks[series.firstPeak].doubleIndex);
+  const double mass = calibrator.IndexToMass(series.point);
   if (!(mass > KirnSettings::kLowestMass)) return reason = CQTXError::KIRN_KIRNPEAK_MASSTOSMALL;
   if (settings.chargeLimit == 0) return CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
-
-  IsotopeSeries series{.firstPeak = data.peakIndexFirstOfSeries, .point = data.clickIndex};
   series.isotopeDistance = IsotopeDistanceAt(data.peaks, series.firstPeak, settings);
   // The other searches start from charge 1, and ask for another pattern when they need it.
   const bool scoresAllCharges = settings.kind.search == KirnKind::Search::kScoring;
   const int highestCharge =
-      scoresAllCharges
-          ? std::min(settings.chargeLimit, HighestVisibleCharge(*data.m_pCalibrator, mass))
-          : 1;
+      scoresAllCharges ? std::min(settings.chargeLimit, HighestVisibleCharge(calibrator, mass)) : 1;
   for (int charge = 1; charge <= highestCharge; ++charge) {
     series.patterns.push_back(m_theory.CalcIsotopicPattern(charge, mass, series.isotopeDistance));
     if (series.patterns.back().massesTheory.empty())
@@ -57,18 +57,13 @@ int CKirnP_KirnPeak::Do_KirnPeak(CKirnFinderImp* finder) {
   series = scoresAllCharges ? FindMonoisotopicPeakHalvorn(data, settings, std::move(series))
                             : FindMonoisotopicPeak(data, settings, m_theory, m_PatternCorrelation,
                                                    std::move(series));
-  data.peakIndexFirstOfSeries = series.firstPeak;
-  data.clickIndex = series.point;
-  data.ACSNRatio = data.workingPeaks[series.firstPeak].snRatio;
-  data.patterns = std::move(series.patterns);
-  if (data.patterns.empty() || finder->m_accepted.IsMonoisotopicMassAnalysed(
-                                   data.m_pCalibrator->IndexToMass(data.clickIndex))) {
+  if (series.patterns.empty() ||
+      finder->m_accepted.IsMonoisotopicMassAnalysed(calibrator.IndexToMass(series.point))) {
     return CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
   }
-  data.m_dNoiseAtClick = (*data.m_pAverageDeviations)[data.clickIndex];
-  std::erase_if(data.patterns,
+  std::erase_if(series.patterns,
                 [&](const tagKirnPattern& pattern) { return !IsInRange(pattern, data, settings); });
-  if (data.patterns.empty()) return reason = CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
+  if (series.patterns.empty()) return reason = CQTXError::KIRN_KIRNPEAK_NOTSIGNPATTERN;
   return CQTXError::QTX_OK;
 }
 

@@ -8,6 +8,7 @@
 #include "qtx/kirn/internal/fit/ChargeChoice.h"
 #include "qtx/numerics/MedianNoiseEstimator.h"
 #include "qtx/numerics/SpectrumFunction.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
 #include "qtx/numerics/internal/RoundedGaussian.h"
 
 namespace ZELM::QTX {
@@ -16,22 +17,25 @@ using namespace internal;
 
 namespace {
 
-void SetWidthRules(const KirnKind& kind, CKirnInputData& data) {
+// A pattern whose fit has succeeded.
+struct FittedPattern {
+  const tagKirnPattern& pattern;
+  tagKirnPatternFit fit;
+};
+
+// With how wide a peak the fit starts, in m/z.
+double FirstSigma(const KirnKind& kind, const tagKirnPeak& peak) {
   // A peak this broad is several unresolved ones, and no guide to their width.
   constexpr double kLeastResolution = 5000.0, kUsualMassOverSigma = 10000.0;
-  const tagKirnPeak& peak = data.peaks[data.peakIndexFirstOfSeries];
-  data.m_bFixedPeakWidth =
+  const bool isUnresolved =
       kind.choice == KirnKind::Choice::kByMass && peak.mass / peak.width < kLeastResolution;
-  data.m_dFixedPeakWidth = peak.mass / kUsualMassOverSigma;
-  data.m_bBoundSigma = kind.expectedWidth > 0.0;
-  data.m_bBoundSigmaVariant = kind.search == KirnKind::Search::kVAUL;
-  data.m_dSigmaBoundFactor = kind.expectedWidth;
+  return isUnresolved ? peak.mass / kUsualMassOverSigma : kSigmaOfWidth * peak.width;
 }
 
 // The finder's noise is a level that noise seldom exceeds. How far a fit may be off depends on the
 // standard deviation of a point instead, of which the quiet stretches around the candidate tell.
 // Where all of them are cut to 0, the level has to do.
-double ScatterAround(int point, const CKirnInputData& data) {
+double ScatterAround(int point, const CKirnInputData& data, double noise) {
   constexpr int kReach = 2000;
   const int begin = std::clamp(point - kReach, 0, data.n_data_points);
   const int end = std::clamp(point + kReach, begin, data.n_data_points);
@@ -39,18 +43,18 @@ double ScatterAround(int point, const CKirnInputData& data) {
                                    data.m_intensitiesData.begin() + end);
   double median = 0.0, scatter = 0.0;
   CMedianNoiseEstimator().MedianNoiseEst(around, end - begin, median, scatter);
-  return scatter > 0.0 ? scatter : data.m_dNoiseAtClick;
+  return scatter > 0.0 ? scatter : noise;
 }
 
-// Fills the record of the finder from its best fit and its first pattern.
+// Fills the record of the finder from the fitted pattern that was chosen.
 class RecordWriter {
  public:
-  explicit RecordWriter(CKirnFinderImp& finder)
+  RecordWriter(CKirnFinderImp& finder, const FittedPattern& chosen)
       : m_finder(finder),
         m_data(*finder.InputData),
         m_calibrator(*m_data.m_pCalibrator),
-        m_pattern(m_data.patterns.front()),
-        m_fit(finder.m_bestFit),
+        m_pattern(chosen.pattern),
+        m_fit(chosen.fit),
         m_record(finder.m_actualPeak) {}
 
   void Write() {
@@ -83,7 +87,7 @@ class RecordWriter {
         position = m_calibrator.MassToDIndex(m_fit.massM1);
     }
 
-    const double mass = m_calibrator.DIndexToMass(m_fit.positionGaussian);
+    const double mass = m_calibrator.DIndexToMass(m_fit.position);
     m_record.Set_MassMIsoGaussian(mass);
     m_record.Set_VarMassMIsoGaussian(InMass(mass, m_fit.sdPosition));
     m_record.Set_SigmaGaussian(InMass(mass, m_fit.sigma));
@@ -109,8 +113,8 @@ class RecordWriter {
     m_record.Set_SigmaEMG(InMass(centre, m_fit.sigmaEMG));
     m_record.Set_VarSigmaEMG(InMass(centre, m_fit.sdSigmaEMG));
     m_record.Set_VarTauEMG(InMass(centre, m_fit.sdTauEMG));
-    m_record.Set_IntensityMIsoEMG(m_fit.amplitudeEMG);
-    m_record.Set_AreaPatternEMG(m_fit.areaEMG);
+    m_record.Set_IntensityMIsoEMG(m_fit.amplitude);
+    m_record.Set_AreaPatternEMG(m_fit.area);
     m_record.Set_Chi2EMG(m_fit.chi2EMG);
 
     peak.position = m_fit.positionEMG;
@@ -119,8 +123,7 @@ class RecordWriter {
     const double tau = InMass(centre, m_fit.tauEMG);
     double top = 0.0, height = 0.0, width = 0.0;
     CSpectrumFunction shape;
-    shape.EMGCharacteristics(top, height, width, centre, m_record.SigmaEMG, tau,
-                             m_fit.amplitudeEMG);
+    shape.EMGCharacteristics(top, height, width, centre, m_record.SigmaEMG, tau, m_fit.amplitude);
     if (shape.GetErrorCode() != CQTXError::QTX_OK) return peak;
     m_record.Set_TauEMG(tau);
     peak.mass = peak.massMIso = top;
@@ -166,7 +169,7 @@ class RecordWriter {
     m_record.Set_SNRatio(std::max(std::ranges::max(m_record.PatternProfile), 0.0) /
                          (*m_data.m_pAverageDeviations)[top]);
     m_record.Set_AveAbsDev(m_fit.noise);
-    m_record.Set_ACSNRatio(m_data.ACSNRatio);
+    m_record.Set_ACSNRatio(m_data.peaks[m_finder.m_series.firstPeak].snRatio);
   }
 
   void WritePattern() {
@@ -174,7 +177,7 @@ class RecordWriter {
     m_record.Set_ShiftMonoIsoMass(m_pattern.monoisotopicMassShift);
     m_record.Set_Charge(m_pattern.charge);
     m_record.Set_IsPSD(false);
-    const bool isIonTrap = m_data.m_nFitModel == CKirnInputData::FIT_ION_TRAP;
+    const bool isIonTrap = m_finder.m_runSettings.kind.fitModel == KirnKind::FitModel::kIonTrap;
     const double origin = m_record.m_bTauEMG ? m_record.MassMIsoEMG
                           : isIonTrap        ? m_fit.massGroup
                                              : m_record.MassMIso;
@@ -206,51 +209,15 @@ class RecordWriter {
   tagKirnFinderResult& m_record;
 };
 
-}  // namespace
-
-int CKirnP_PeakFit::Do_PeakFit(CKirnFinderImp* finder) {
-  CKirnInputData& data = *finder->InputData;
-  if (data.patterns.empty()) return CQTXError::QTX_OK;
-  SetWidthRules(finder->m_runSettings.kind, data);
-  data.m_dScatter = ScatterAround(data.clickIndex, data);
-  if (const int error = FitPatterns(data); error != CQTXError::QTX_OK) return error;
-  data.iActualWorkingPattern = ChooseFit(*finder);
-  finder->m_bestFit = m_fits[data.iActualWorkingPattern];
-  data.patterns.front() = data.WorkingPattern();
-  RecordWriter(*finder).Write();
-  return data.m_pCalibrator->GetCalibrationError();
-}
-
-// A charge whose pattern cannot be fitted is out of the question, and says nothing of the others.
-int CKirnP_PeakFit::FitPatterns(CKirnInputData& data) {
-  int firstError = CQTXError::QTX_OK;
-  std::size_t fitted = 0;
-  m_fits.resize(data.patterns.size());
-  for (std::size_t i = 0; i < data.patterns.size(); ++i) {
-    data.iActualWorkingPattern = static_cast<int>(i);
-    const int error = m_MrqKirn.KirnPattern(&data, &m_fits[fitted]);
-    if (error == CQTXError::QTX_OK) {
-      if (fitted != i) data.patterns[fitted] = std::move(data.patterns[i]);
-      ++fitted;
-    } else if (firstError == CQTXError::QTX_OK) {
-      firstError = error;
-    }
-  }
-  data.patterns.resize(fitted);
-  m_fits.resize(fitted);
-  return fitted > 0 ? CQTXError::QTX_OK : firstError;
-}
-
-int CKirnP_PeakFit::ChooseFit(CKirnFinderImp& finder) const {
-  const CKirnInputData& data = *finder.InputData;
+// Notes the trust in the charge as well.
+const FittedPattern& ChooseFit(const std::vector<FittedPattern>& fitted, CKirnFinderImp& finder) {
+  const CCalibrator& calibrator = *finder.InputData->m_pCalibrator;
   tagKirnFinderResult& record = finder.m_actualPeak;
   std::vector<ChargeEvidence> charges;
-  for (std::size_t i = 0; i < m_fits.size(); ++i) {
-    const tagKirnPatternFit& fit = m_fits[i];
-    const tagKirnPattern& pattern = data.patterns[i];
+  for (const auto& [pattern, fit] : fitted) {
     charges.push_back({fit.tauEMG != 0.0 ? fit.chi2EMG : fit.chi2, pattern.localScore,
                        pattern.globalScore, fit.mzShift,
-                       data.m_pCalibrator->DIndexToMass(fit.position) * pattern.charge});
+                       calibrator.DIndexToMass(fit.position) * pattern.charge});
   }
 
   ChargeChoice choice;
@@ -258,12 +225,41 @@ int CKirnP_PeakFit::ChooseFit(CKirnFinderImp& finder) const {
     choice = SelectPatternByMass(charges);
   } else if (finder.m_runSettings.kind.choice == KirnKind::Choice::kByShift) {
     const ChargeChoice fuzzy = SelectPatternFuzzy(charges);
-    record.Set_ChargeFuzzy(data.patterns[fuzzy.index].charge);
+    record.Set_ChargeFuzzy(fitted[fuzzy.index].pattern.charge);
     record.Set_TrustChargeFuzzy(fuzzy.isTrusted);
     choice = SelectPatternByShift(charges);
   }
   record.Set_TrustCharge(choice.isTrusted);
-  return choice.index;
+  return fitted[choice.index];
+}
+
+}  // namespace
+
+// A charge whose pattern cannot be fitted is out of the question, and says nothing of the others.
+int CKirnP_PeakFit::Do_PeakFit(CKirnFinderImp* finder) {
+  const CKirnInputData& data = *finder->InputData;
+  const KirnKind& kind = finder->m_runSettings.kind;
+  const IsotopeSeries& series = finder->m_series;
+  const tagKirnPeak& peak = data.peaks[series.firstPeak];
+  const double sigma = FirstSigma(kind, peak);
+  const double noise = (*data.m_pAverageDeviations)[series.point];
+  const double scatter = ScatterAround(series.point, data, noise);
+
+  int firstError = CQTXError::QTX_OK;
+  std::vector<FittedPattern> fitted;
+  for (const tagKirnPattern& pattern : series.patterns) {
+    tagKirnPatternFit fit;
+    const int error =
+        m_MrqKirn.KirnPattern({data, kind, pattern, peak, sigma, noise, scatter}, fit);
+    if (error == CQTXError::QTX_OK) {
+      fitted.push_back({pattern, std::move(fit)});
+    } else if (firstError == CQTXError::QTX_OK) {
+      firstError = error;
+    }
+  }
+  if (fitted.empty()) return firstError;
+  RecordWriter(*finder, ChooseFit(fitted, *finder)).Write();
+  return data.m_pCalibrator->GetCalibrationError();
 }
 
 }  // namespace ZELM::QTX

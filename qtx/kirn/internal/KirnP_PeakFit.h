@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "qtx/kirn/internal/KirnImpParameter.h"
 #include "qtx/kirn/internal/fit/MrqKirn.h"
 
@@ -18,11 +16,7 @@ class CKirnP_PeakFit : public CKirnImpParameter {
   int Do_PeakFit(CKirnFinderImp* finder) override;
 
  private:
-  int FitPatterns(CKirnInputData& data);
-  int ChooseFit(CKirnFinderImp& finder) const;
-
   CMrqKirn m_MrqKirn;
-  std::vector<tagKirnPatternFit> m_fits;  // one for each pattern
 };
 
 }  // namespace ZELM::QTX

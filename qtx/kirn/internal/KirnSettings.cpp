@@ -41,9 +41,9 @@ std::optional<P::ENUM_SPECTRUMTYPE> KirnSettings::KindOf(const P& parameter,
 
 KirnSettings::KirnSettings(const P& p, const CCalibrator& calibrator)
     : kind(KirnKind::Of(KindOf(p, calibrator).value_or(P::ENUM_SPECTRUMTYPE()))) {
-  if (kind.fitModel == CKirnInputData::FIT_TAILED_GAUSSIAN &&
+  if (kind.fitModel == KirnKind::FitModel::kTailedGaussian &&
       !SettingOr(p, &P::Get_UseEMGForTOF, true)) {
-    kind.fitModel = CKirnInputData::FIT_GAUSSIAN;
+    kind.fitModel = KirnKind::FitModel::kGaussian;
   }
   const auto ofInstrument = KirnKind::OfCalibration(calibrator.GetStrategyID(), 0);
   if (ofInstrument == P::SPECTRUM_ICR && !IfSet(p, &P::Get_KindOfSpectrum))

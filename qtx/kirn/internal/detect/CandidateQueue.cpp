@@ -27,12 +27,12 @@ void CandidateQueue::ClearSaturatedRegions() {
   }
 }
 
-bool CandidateQueue::FindMostIntensivePeak() {
+std::optional<int> CandidateQueue::FindMostIntensivePeak() {
   const double leastSNRatio = std::max(1.5, 0.5 * m_settings.threshSN);
   while (true) {
     const int peak = m_data.workingPeaks.IndexOfMostIntensivePeakInRange(m_settings.startMass,
                                                                          m_settings.endMass);
-    if (peak < 0) return false;
+    if (peak < 0) return std::nullopt;
     if (IsExhausted(peak)) {
       m_data.workingPeaks.Deactivate(peak);
       continue;
@@ -41,13 +41,11 @@ bool CandidateQueue::FindMostIntensivePeak() {
     const double threshold = leastSNRatio * (*m_data.m_pAverageDeviations)[point];
     const double intensity = m_data.workingPeaks[peak].intensity;
     if (intensity <= 0.5 * m_settings.minimumIntensity || intensity <= 0.1 * threshold)
-      return false;
+      return std::nullopt;
 
     if (StandsOut(point, threshold)) {
-      m_data.peakIndexFirstOfSeries = peak;
-      m_data.clickIndex = point;
       m_data.peaksUnassigned.SetIntensity(peak, 0.0);
-      return true;
+      return peak;
     }
     m_data.workingPeaks.SetIntensity(peak, 0.0);
   }
@@ -94,12 +92,12 @@ void CandidateQueue::CorrectPeakIntensities(const tagKirnFinderResult& record) {
   }
 }
 
-void CandidateQueue::ClearPeakRange() {
+void CandidateQueue::ClearPeakRange(int firstPeak) {
   constexpr double kWidth = 0.5;  // in m/z
   constexpr int kReachOnCoarseAxis = 5;
   const CCalibrator& calibrator = *m_data.m_pCalibrator;
   KirnPeakList& peaks = m_data.workingPeaks;
-  const tagKirnPeak& peak = peaks[m_data.peakIndexFirstOfSeries];
+  const tagKirnPeak& peak = peaks[firstPeak];
   double points = 0.0;
   calibrator.MassWidthToIndex(peak.mass, kWidth, points);
   int begin = RoundedIndex(peak.doubleIndex - 0.5 * points);

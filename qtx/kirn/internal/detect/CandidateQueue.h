@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "qtx/kirn/KirnRecord.h"
+#include "qtx/kirn/internal/KirnInputData.h"
 #include "qtx/kirn/internal/KirnSettings.h"
 
 namespace ZELM::QTX::internal {
@@ -12,14 +15,14 @@ class CandidateQueue {
   // Takes the regions out of the residual intensities that exceed the maximum intensity.
   CandidateQueue(CKirnInputData& data, const KirnSettings& settings);
 
-  // Makes the strongest peak that stands out of the noise the candidate of the data. False when
-  // none is left. No peak is handed out more than four times in a row.
-  bool FindMostIntensivePeak();
+  // The strongest peak that stands out of the noise, if there is one left. No peak is handed out
+  // more than four times in a row.
+  std::optional<int> FindMostIntensivePeak();
 
   // One of these follows: subtracts the pattern that was accepted for the candidate, or clears the
-  // surroundings of a candidate that came to nothing.
+  // surroundings of the first peak of a series that came to nothing.
   void CorrectPeakIntensities(const tagKirnFinderResult& record);
-  void ClearPeakRange();
+  void ClearPeakRange(int firstPeak);
 
  private:
   void ClearSaturatedRegions();

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "qtx/kirn/internal/KirnInputData.h"
 #include "qtx/kirn/internal/KirnSettings.h"
 
 namespace ZELM::QTX::internal {

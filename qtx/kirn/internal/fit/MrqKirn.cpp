@@ -39,18 +39,14 @@ double PatternOverFirstPeak(const tagKirnPattern& pattern) {
   return Sum(pattern.intensitiesTheory) / pattern.intensitiesTheory.front();
 }
 
-// Keeps sigma between 0.7 and 1.2 times its start. That moves up when it is far below half the
-// expected width, and down when it is near the whole.
-void BoundSigma(const CKirnInputData& data, double pointsPerMass, BoundedFit& fit) {
+// Keeps sigma between 0.7 and 1.2 times its start, which moves until the upper bound is a width
+// that the kind of spectrum admits.
+void BoundSigma(const KirnKind& kind, double pointsPerMass, BoundedFit& fit) {
   constexpr double kLeast = 0.7, kMost = 1.2;
+  const auto sigmaOf = [&](double width) { return pointsPerMass * width / kRoundedWidthOfSigma; };
   double& sigma = fit.parameters[1];
-  const double expected = pointsPerMass * data.m_dSigmaBoundFactor / kRoundedWidthOfSigma;
-  double most = kMost * sigma;
-  if (!data.m_bBoundSigmaVariant && 0.5 * expected > most) {
-    most = 0.5 * expected;
-  } else if (expected < most) {
-    most = expected;
-  }
+  const double most =
+      std::clamp(kMost * sigma, sigmaOf(kind.leastWidth), sigmaOf(kind.greatestWidth));
   sigma = most / kMost;
   fit.low = {fit.parameters[0] - pointsPerMass, kLeast * sigma};
   fit.high = {fit.parameters[0] + pointsPerMass, most};
@@ -90,13 +86,13 @@ void FindTailedDeviations(const BoundedFit& fit, double noise, tagKirnPatternFit
   const double topByTau = (above.top - below.top) / (2.0 * step);
   const double widthByTau = (above.width - below.width) / (2.0 * step);
   result.sdMaximumEMG = noise * fit.DeviationOf({1.0, peak.top - ratio * topByTau, topByTau});
-  if (result.tauEMG < result.sdTauEMG) result.sdMaximumEMG = result.sdPositionGaussian;
+  if (result.tauEMG < result.sdTauEMG) result.sdMaximumEMG = result.sdPosition;
   result.sdWidthEMG = noise * fit.DeviationOf({0.0, peak.width - ratio * widthByTau, widthByTau});
 }
 
 // The height of the first peak and the area of the pattern, from the curve with tails.
-void MeasureTailedPeaks(const CKirnInputData& data, tagKirnPatternFit& fit) {
-  const CCalibrator& calibrator = *data.m_pCalibrator;
+void MeasureTailedPeaks(const FitTask& task, tagKirnPatternFit& fit) {
+  const CCalibrator& calibrator = *task.data.m_pCalibrator;
   const double centre = calibrator.DIndexToMass(fit.positionEMG);
   const double sigma = WidthInMass(calibrator, centre, fit.sigmaEMG);
   const double tau = WidthInMass(calibrator, centre, fit.tauEMG);
@@ -109,38 +105,29 @@ void MeasureTailedPeaks(const CKirnInputData& data, tagKirnPatternFit& fit) {
 
   fit.amplitude = fit.fitCurve[point - fit.startIndex];
   if (atPoint != 0.0) fit.amplitude *= atTop / atPoint;
-  if (atTop != 0.0) fit.area = fit.amplitude / atTop * PatternOverFirstPeak(data.WorkingPattern());
-  fit.amplitudeEMG = fit.amplitude;
-  fit.areaEMG = fit.area;
+  if (atTop != 0.0) fit.area = fit.amplitude / atTop * PatternOverFirstPeak(task.pattern);
 }
 
 }  // namespace
 
-int CMrqKirn::KirnPattern(CKirnInputData* InputData, tagKirnPatternFit* fit) {
-  if (InputData == nullptr || fit == nullptr) return CQTXError::KIRN_OUT_OF_MEMORY;
-  const CKirnInputData& data = *InputData;
-  if (data.iActualWorkingPattern < 0 || data.iActualWorkingPattern >= std::ssize(data.patterns) ||
-      data.WorkingPattern().massesTheory.empty()) {
-    return CQTXError::KIRN_NOPATTERN;
-  }
+int CMrqKirn::KirnPattern(const FitTask& task, tagKirnPatternFit& fit) {
+  if (task.pattern.massesTheory.empty()) return CQTXError::KIRN_NOPATTERN;
   const auto unlessCalibratorFailed = [&](int code) -> int {
-    const int error = data.m_pCalibrator->GetCalibrationError();
+    const int error = task.data.m_pCalibrator->GetCalibrationError();
     return error != CQTXError::QTX_OK ? error : code;
   };
 
-  fit->chi2 = BoundedFit::kNoFit;
-  fit->tauEMG = 0.0;
-  if (!CutSegment(data)) return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
+  fit = {};
+  if (!CutSegment(task)) return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
 
-  const bool isIonTrap = data.m_nFitModel == CKirnInputData::FIT_ION_TRAP;
-  if (!isIonTrap) StressFirstPeak(data);
+  const bool isIonTrap = task.kind.fitModel == KirnKind::FitModel::kIonTrap;
+  if (!isIonTrap) StressFirstPeak(task);
   const double spacing = m_indices0Theory.size() > 1 ? m_indices0Theory[1] : 0.0;
-  const auto [firstTry, lastTry] = spacing != 0.0 ? TryRange(data) : std::pair(0, 0);
   constexpr double kNarrowestPeak = 1.0;  // in points; such a fit explains nothing but a spike
   BoundedFit best;
-  for (int isotopes = firstTry; isotopes <= lastTry; ++isotopes) {
+  for (int isotopes = spacing != 0.0 && MayBeginLower(task) ? -2 : 0; isotopes <= 0; ++isotopes) {
     const double start = m_firstPeak + isotopes * spacing;
-    const BoundedFit trial = isIonTrap ? TryIonTrap(data, start) : TryGaussian(data, start);
+    const BoundedFit trial = isIonTrap ? TryIonTrap(task, start) : TryGaussian(task, start);
     if (trial.chi2 < best.chi2 && IsInSegment(trial.parameters[0]) &&
         trial.parameters[1] > kSigmaOfWidth * kNarrowestPeak) {
       best = trial;
@@ -149,14 +136,14 @@ int CMrqKirn::KirnPattern(CKirnInputData* InputData, tagKirnPatternFit* fit) {
   if (best.chi2 == BoundedFit::kNoFit)
     return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
 
-  TakeGaussian(data, best, *fit);
-  if (data.m_nFitModel != CKirnInputData::FIT_TAILED_GAUSSIAN) {
-    DrawCurve(CGaussPatternV3(m_segment), best, *fit);
-  } else if (!RefineWithTail(data, *fit)) {
+  TakeGaussian(task, best, fit);
+  if (task.kind.fitModel != KirnKind::FitModel::kTailedGaussian) {
+    DrawCurve(CGaussPatternV3(m_segment), best, fit);
+  } else if (!RefineWithTail(task, fit)) {
     return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
   }
-  return unlessCalibratorFailed(fit->amplitude < 0.0 ? CQTXError::KIRN_MRQKIRN_NEGINTENSITY
-                                                     : CQTXError::QTX_OK);
+  return unlessCalibratorFailed(fit.amplitude < 0.0 ? CQTXError::KIRN_MRQKIRN_NEGINTENSITY
+                                                    : CQTXError::QTX_OK);
 }
 
 void CMrqKirn::CalcSegmentIndices(const CKirnInputData& data, const tagKirnPattern& pattern,
@@ -171,12 +158,11 @@ void CMrqKirn::CalcSegmentIndices(const CKirnInputData& data, const tagKirnPatte
 
 // The calibrator would put all peaks beyond the data on their last point, so these are left out.
 // False when even the first peak is not in the data.
-bool CMrqKirn::CutSegment(const CKirnInputData& data) {
-  const CCalibrator& calibrator = *data.m_pCalibrator;
-  const tagKirnPattern& pattern = data.WorkingPattern();
+bool CMrqKirn::CutSegment(const FitTask& task) {
+  const CCalibrator& calibrator = *task.data.m_pCalibrator;
+  const tagKirnPattern& pattern = task.pattern;
   int start = 0, end = 0;
-  CalcSegmentIndices(data, pattern, data.peaks[data.peakIndexFirstOfSeries].width + 1.0, start,
-                     end);
+  CalcSegmentIndices(task.data, pattern, task.peak.width + 1.0, start, end);
   if (start > end) return false;
   const auto [lowMass, highMass] =
       std::minmax({calibrator.IndexToMass(start), calibrator.IndexToMass(end)});
@@ -187,7 +173,7 @@ bool CMrqKirn::CutSegment(const CKirnInputData& data) {
     if (!(lowMass <= mass && mass <= highMass)) break;
     m_indices0Theory.push_back(calibrator.MassToDIndex(mass) - m_firstPeak);
   }
-  m_segment = {start, std::span(data.m_intensitiesResidual).subspan(start, end - start + 1),
+  m_segment = {start, std::span(task.data.m_intensitiesResidual).subspan(start, end - start + 1),
                m_indices0Theory,
                std::span(pattern.intensitiesTheory).first(m_indices0Theory.size())};
   m_weights.assign(m_segment.intensities.size(), 1.0);
@@ -199,67 +185,35 @@ bool CMrqKirn::IsInSegment(double position) const {
 }
 
 // The monoisotopic peak is what the fit is for: the points within half an m/z of it weigh more.
-void CMrqKirn::StressFirstPeak(const CKirnInputData& data) {
+void CMrqKirn::StressFirstPeak(const FitTask& task) {
   constexpr double kWeight = 16.0;
-  const double mass = data.WorkingPattern().massesTheory.front();
+  const double mass = task.pattern.massesTheory.front();
   const auto pointAt = [&](double m) {
-    const int point = RoundedIndex(data.m_pCalibrator->MassToDIndex(m) - m_segment.first);
+    const int point = RoundedIndex(task.data.m_pCalibrator->MassToDIndex(m) - m_segment.first);
     return std::clamp(point, 0, static_cast<int>(m_weights.size()) - 1);
   };
   const int end = pointAt(mass + 0.5);
   for (int j = pointAt(mass - 0.5) + 1; j < end; ++j) m_weights[j] = kWeight;
 }
 
-// The starts, in isotopes from the theoretical position. Where no deconvolution has checked that
-// position and no other pattern has been subtracted there, the pattern may begin lower.
-std::pair<int, int> CMrqKirn::TryRange(const CKirnInputData& data) const {
+// Where no deconvolution has checked the theoretical position, and no other pattern has been
+// subtracted there.
+bool CMrqKirn::MayBeginLower(const FitTask& task) const {
   const int point = RoundedIndex(m_firstPeak);
-  if (!data.m_bUseFFT && data.m_intensitiesData[point] == data.m_intensitiesResidual[point])
-    return {-2, 0};
-  if (!data.m_bShiftTryRange) return {0, 0};
-
-  const double distance = data.m_pCalibrator->DIndexToMass(CalcSegmentCentroid()) -
-                          data.m_pCalibrator->DIndexToMass(CalcPatternCentroid());
-  if (!(std::abs(distance) > 0.75)) return {0, 0};
-  const int isotopes = SaturatingCast<int>(std::round(distance));
-  return {std::min(isotopes, 0), std::max(isotopes, 0)};
+  return !task.kind.UsesDeconvolution() &&
+         task.data.m_intensitiesData[point] == task.data.m_intensitiesResidual[point];
 }
 
-double CMrqKirn::CalcPatternCentroid() const {
-  const double sum = Sum(m_segment.heights);
-  const double moment = std::inner_product(m_indices0Theory.begin(), m_indices0Theory.end(),
-                                           m_segment.heights.begin(), 0.0);
-  return sum == 0.0 ? 0.0 : m_firstPeak + moment / sum;
+BoundedFit CMrqKirn::NewFit(const FitTask& task) const {
+  return {.tolerance = task.noise * task.noise * std::ssize(m_weights)};
 }
 
-// Of the data from two isotopes below a pattern of several peaks to two above it.
-double CMrqKirn::CalcSegmentCentroid() const {
-  const double first = m_firstPeak - m_segment.first;
-  const double margin = 2.0 * m_indices0Theory[1];
-  const int begin = std::max(RoundedIndex(first - margin), 0);
-  const int end = std::min(RoundedIndex(first + m_indices0Theory.back() + margin),
-                           static_cast<int>(m_weights.size()));
-  double sum = 0.0, moment = 0.0;
-  for (int j = begin; j < end; ++j) {
-    sum += m_segment.intensities[j];
-    moment += j * m_segment.intensities[j];
-  }
-  // Noise below the baseline may cancel the sum, and throw the centroid anywhere.
-  const double centroid = moment / sum;
-  return m_segment.first + (begin <= centroid && centroid <= end ? centroid : 0.5 * (begin + end));
-}
-
-BoundedFit CMrqKirn::NewFit(const CKirnInputData& data) const {
-  return {.tolerance = data.m_dNoiseAtClick * data.m_dNoiseAtClick * std::ssize(m_weights)};
-}
-
-BoundedFit CMrqKirn::TryGaussian(const CKirnInputData& data, double start) {
-  const CCalibrator& calibrator = *data.m_pCalibrator;
-  const tagKirnPeak& peak = data.peaks[data.peakIndexFirstOfSeries];
-  const double sigma = data.m_bFixedPeakWidth ? data.m_dFixedPeakWidth : kSigmaOfWidth * peak.width;
-  BoundedFit fit = NewFit(data);
-  fit.parameters = {start, WidthInPoints(calibrator, peak.mass, sigma)};
-  if (data.m_bBoundSigma) BoundSigma(data, WidthInPoints(calibrator, peak.mass, 1.0), fit);
+BoundedFit CMrqKirn::TryGaussian(const FitTask& task, double start) {
+  const CCalibrator& calibrator = *task.data.m_pCalibrator;
+  BoundedFit fit = NewFit(task);
+  fit.parameters = {start, WidthInPoints(calibrator, task.peak.mass, task.sigma)};
+  if (task.kind.greatestWidth > 0.0)
+    BoundSigma(task.kind, WidthInPoints(calibrator, task.peak.mass, 1.0), fit);
 
   CGaussPatternV3 model(m_segment);
   m_minimizer.NLFit2(model, m_weights, fit);
@@ -267,17 +221,17 @@ BoundedFit CMrqKirn::TryGaussian(const CKirnInputData& data, double start) {
   return fit;
 }
 
-BoundedFit CMrqKirn::TryIonTrap(const CKirnInputData& data, double start) {
+BoundedFit CMrqKirn::TryIonTrap(const FitTask& task, double start) {
   // In m/z: how far peaks may move, and their usual, least and greatest width.
   constexpr double kPlay = 0.2, kWidth = 0.2, kLeastWidth = 0.15, kGreatestWidth = 0.75;
-  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const CCalibrator& calibrator = *task.data.m_pCalibrator;
   const double mass = calibrator.DIndexToMass(start);
   const auto sigmaOf = [&](double width) {
     return WidthInPoints(calibrator, mass, kRoundedSigmaOfWidth * width);
   };
   const double lowest = calibrator.MassToDIndex(mass - kPlay);
   const double highest = calibrator.MassToDIndex(mass + kPlay);
-  BoundedFit fit = NewFit(data);
+  BoundedFit fit = NewFit(task);
   fit.parameters = {start, sigmaOf(kWidth), start};
   fit.low = {lowest, sigmaOf(kLeastWidth), lowest};
   fit.high = {highest, sigmaOf(kGreatestWidth), highest};
@@ -288,33 +242,30 @@ BoundedFit CMrqKirn::TryIonTrap(const CKirnInputData& data, double start) {
   return fit;
 }
 
-void CMrqKirn::TakeGaussian(const CKirnInputData& data, const BoundedFit& best,
-                            tagKirnPatternFit& fit) {
-  const CCalibrator& calibrator = *data.m_pCalibrator;
-  const tagKirnPattern& pattern = data.WorkingPattern();
+void CMrqKirn::TakeGaussian(const FitTask& task, const BoundedFit& best, tagKirnPatternFit& fit) {
+  const CCalibrator& calibrator = *task.data.m_pCalibrator;
+  const tagKirnPattern& pattern = task.pattern;
   const auto& found = best.parameters;
-  fit.noise = data.m_dNoiseAtClick;
+  fit.noise = task.noise;
   fit.startIndex = m_segment.first;
   fit.numPoints = static_cast<int>(m_weights.size());
   fit.chi2 = best.chi2 / fit.numPoints;
-  fit.sigma = fit.sigmaGaussian = found[1];
-  fit.sdSigma = fit.sdSigmaGaussian = data.m_dScatter * best.DeviationOf({0.0, 1.0, 0.0});
+  fit.sigma = found[1];
+  fit.sdSigma = task.scatter * best.DeviationOf({0.0, 1.0, 0.0});
 
-  if (data.m_nFitModel == CKirnInputData::FIT_ION_TRAP) {
+  if (task.kind.fitModel == KirnKind::FitModel::kIonTrap) {
     const double shareOfFirst = 1.0 / PatternOverFirstPeak(pattern);
     fit.position = std::lerp(found[0], found[2], shareOfFirst);
-    fit.sdPosition = data.m_dScatter * best.DeviationOf({1.0 - shareOfFirst, 0.0, shareOfFirst});
+    fit.sdPosition = task.scatter * best.DeviationOf({1.0 - shareOfFirst, 0.0, shareOfFirst});
     fit.amplitude = found[4] / fit.sigma * pattern.intensitiesTheory.front();
     fit.massM1 = calibrator.DIndexToMass(found[2]);
     fit.massGroup = calibrator.DIndexToMass(found[0]);
     fit.mzShift = fit.massM1 - fit.massGroup;
   } else {
     fit.position = found[0];
-    fit.sdPosition = data.m_dScatter * best.DeviationOf({1.0, 0.0, 0.0});
+    fit.sdPosition = task.scatter * best.DeviationOf({1.0, 0.0, 0.0});
     fit.amplitude = found[3] * pattern.intensitiesTheory.front();
   }
-  fit.positionGaussian = fit.position;
-  fit.sdPositionGaussian = fit.sdPosition;
 
   const double mass = calibrator.DIndexToMass(fit.position);
   const double sigma = WidthInMass(calibrator, mass, fit.sigma);
@@ -323,13 +274,13 @@ void CMrqKirn::TakeGaussian(const CKirnInputData& data, const BoundedFit& best,
   fit.area = kAreaOfUnitGaussian * sigma * fit.amplitude * PatternOverFirstPeak(pattern);
 }
 
-bool CMrqKirn::RefineWithTail(const CKirnInputData& data, tagKirnPatternFit& fit) {
+bool CMrqKirn::RefineWithTail(const FitTask& task, tagKirnPatternFit& fit) {
   constexpr double kPlayInSigma = 2.5, kPlayInMass = 0.4;
   constexpr double kShortestTail = 0.01;  // in points
-  const CCalibrator& calibrator = *data.m_pCalibrator;
+  const CCalibrator& calibrator = *task.data.m_pCalibrator;
   const double mass = calibrator.DIndexToMass(fit.position);
   const double play = kPlayInSigma * fit.sigma;
-  BoundedFit tailed = NewFit(data);
+  BoundedFit tailed = NewFit(task);
   tailed.parameters = {fit.position, fit.sigma, fit.sigma};
   tailed.low = {std::min(fit.position - play, calibrator.MassToDIndex(mass - kPlayInMass)),
                 0.2 * fit.sigma, kShortestTail};
@@ -345,13 +296,13 @@ bool CMrqKirn::RefineWithTail(const CKirnInputData& data, tagKirnPatternFit& fit
   fit.positionEMG = tailed.parameters[0];
   fit.sigmaEMG = tailed.parameters[1];
   fit.tauEMG = tailed.parameters[2];
-  fit.sdPositionEMG = data.m_dScatter * tailed.DeviationOf({1.0, 0.0, 0.0});
-  fit.sdSigmaEMG = data.m_dScatter * tailed.DeviationOf({0.0, 1.0, 0.0});
-  fit.sdTauEMG = data.m_dScatter * tailed.DeviationOf({0.0, 0.0, 1.0});
-  FindTailedDeviations(tailed, data.m_dScatter, fit);
+  fit.sdPositionEMG = task.scatter * tailed.DeviationOf({1.0, 0.0, 0.0});
+  fit.sdSigmaEMG = task.scatter * tailed.DeviationOf({0.0, 1.0, 0.0});
+  fit.sdTauEMG = task.scatter * tailed.DeviationOf({0.0, 0.0, 1.0});
+  FindTailedDeviations(tailed, task.scatter, fit);
   fit.chi2EMG = tailed.chi2 / fit.numPoints;
   DrawCurve(std::move(model), tailed, fit);
-  MeasureTailedPeaks(data, fit);
+  MeasureTailedPeaks(task, fit);
   return true;
 }
 

@@ -11,6 +11,7 @@ namespace ZELM::QTX {
 namespace {
 
 using namespace internal;
+using FitModel = KirnKind::FitModel;
 
 constexpr double kStep = PatternToFit::kStep, kSigma = PatternToFit::kSigma / kStep;
 constexpr double kPosition = (PatternToFit::kMass - PatternToFit::kFirstMass) / kStep;
@@ -45,7 +46,7 @@ TEST(MrqKirn, GaussianFitsScatterAsTheyClaimAndWithoutBias) {
     tagKirnPatternFit fit;
     for (int round = 0; round < 150; ++round) {
       problem.DrawNoise(10.0);
-      ASSERT_EQ(engine.KirnPattern(&problem.data, &fit), CQTXError::QTX_OK);
+      ASSERT_EQ(engine.KirnPattern(problem.Task(), fit), CQTXError::QTX_OK);
       position.Add(fit.position - kPosition, fit.sdPosition);
       sigma.Add(fit.sigma - kSigma, fit.sdSigma);
     }
@@ -63,14 +64,14 @@ TEST(MrqKirn, TailedFitsFindTheCentreOfMassWithoutBias) {
   CMrqKirn engine;
   for (const double tau : {0.0, 0.5, 1.0, 2.0}) {
     PatternToFit problem(kThree, 100.0, tau * PatternToFit::kSigma);
-    problem.data.m_nFitModel = CKirnInputData::FIT_TAILED_GAUSSIAN;
+    problem.kind.fitModel = FitModel::kTailedGaussian;
     Scatter mean, area;
     for (int round = 0; round < 25; ++round) {
       problem.DrawNoise(5.0);
       tagKirnPatternFit fit;
-      ASSERT_EQ(engine.KirnPattern(&problem.data, &fit), CQTXError::QTX_OK);
+      ASSERT_EQ(engine.KirnPattern(problem.Task(), fit), CQTXError::QTX_OK);
       mean.Add(fit.positionEMG + fit.tauEMG - kPosition - tau * kSigma, 0.0);
-      area.Add(fit.areaEMG / 200.0 - 1.0, 0.0);
+      area.Add(fit.area / 200.0 - 1.0, 0.0);
     }
     EXPECT_LT(std::abs(mean.Bias()), 0.015) << tau;
     EXPECT_LT(mean.Deviation(), 0.06) << tau;
@@ -79,23 +80,23 @@ TEST(MrqKirn, TailedFitsFindTheCentreOfMassWithoutBias) {
 }
 
 TEST(MrqKirn, HeightAreaAndCurveAreThoseOfTheDataAtAnyScale) {
-  using enum CKirnInputData::FitModel;
-  for (const auto model : {FIT_GAUSSIAN, FIT_TAILED_GAUSSIAN, FIT_ION_TRAP}) {
+  for (const auto model : {FitModel::kGaussian, FitModel::kTailedGaussian, FitModel::kIonTrap}) {
     for (const double area : {1e-3, 1e6}) {
       for (const auto& heights : {std::vector{1.0}, kThree}) {
-        PatternToFit problem(heights, area, model == FIT_TAILED_GAUSSIAN ? 0.06 : 0.0, 1300, 0.08);
-        problem.data.m_nFitModel = model;
+        PatternToFit problem(heights, area, model == FitModel::kTailedGaussian ? 0.06 : 0.0, 1300,
+                             0.08);
+        problem.kind.fitModel = model;
         tagKirnPatternFit fit;
-        ASSERT_EQ(CMrqKirn().KirnPattern(&problem.data, &fit), CQTXError::QTX_OK) << model;
+        ASSERT_EQ(CMrqKirn().KirnPattern(problem.Task(), fit), CQTXError::QTX_OK) << int(model);
         const double height = *std::max_element(&problem.clean[480], &problem.clean[520]);
-        const double tolerance = model == FIT_ION_TRAP ? 0.03 : 1e-4;
-        EXPECT_NEAR(fit.amplitude / height, 1.0, 0.01) << model;
-        EXPECT_NEAR(fit.area / (kStep * Sum(problem.clean)), 1.0, tolerance) << model;
+        const double tolerance = model == FitModel::kIonTrap ? 0.03 : 1e-4;
+        EXPECT_NEAR(fit.amplitude / height, 1.0, 0.01) << int(model);
+        EXPECT_NEAR(fit.area / (kStep * Sum(problem.clean)), 1.0, tolerance) << int(model);
         for (int j = 0; j < fit.numPoints; ++j) {
           ASSERT_NEAR(fit.fitCurve[j], problem.clean[fit.startIndex + j], tolerance * height)
-              << model;
+              << int(model);
         }
-        if (model == FIT_GAUSSIAN) {
+        if (model == FitModel::kGaussian) {
           EXPECT_NEAR(fit.width, 2.35482 * 0.08, 1e-5);
         }
       }
@@ -105,42 +106,40 @@ TEST(MrqKirn, HeightAreaAndCurveAreThoseOfTheDataAtAnyScale) {
 
 TEST(MrqKirn, AnIonTrapFitTellsHowFarTheFirstPeakHasMoved) {
   PatternToFit problem(kThree, 100.0, 0.0, 1300, 0.09);
-  problem.data.m_nFitModel = CKirnInputData::FIT_ION_TRAP;
-  problem.data.patterns[0].massesTheory = {1000.0, 1001.08, 1002.08};
+  problem.kind.fitModel = FitModel::kIonTrap;
+  problem.pattern.massesTheory = {1000.0, 1001.08, 1002.08};
   tagKirnPatternFit fit;
-  ASSERT_EQ(CMrqKirn().KirnPattern(&problem.data, &fit), CQTXError::QTX_OK);
+  ASSERT_EQ(CMrqKirn().KirnPattern(problem.Task(), fit), CQTXError::QTX_OK);
   EXPECT_NEAR(fit.mzShift, 0.08, 1e-3);
   EXPECT_NEAR(fit.massM1, PatternToFit::kMass, 1e-3);
 }
 
 TEST(MrqKirn, TriesOtherIsotopesWhereThePositionIsInDoubt) {
-  for (const int isotopes : {2, -1}) {
-    PatternToFit problem(kTen, 100.0);
-    for (double& mass : problem.data.patterns[0].massesTheory) mass += isotopes;
-    problem.data.m_bUseFFT = problem.data.m_bShiftTryRange = isotopes < 0;
-    tagKirnPatternFit fit;
-    ASSERT_EQ(CMrqKirn().KirnPattern(&problem.data, &fit), CQTXError::QTX_OK);
-    EXPECT_NEAR(fit.position, kPosition, 1e-3);
-  }
+  PatternToFit problem(kTen, 100.0);
+  problem.kind.search = KirnKind::Search::kScoring;
+  for (double& mass : problem.pattern.massesTheory) mass += 2.0;
+  tagKirnPatternFit fit;
+  ASSERT_EQ(CMrqKirn().KirnPattern(problem.Task(), fit), CQTXError::QTX_OK);
+  EXPECT_NEAR(fit.position, kPosition, 1e-3);
 }
 
 TEST(MrqKirn, PeaksBeyondTheDataCountForTheAreaAlone) {
   PatternToFit problem(kTen, 100.0, 0.0, 630);
   tagKirnPatternFit fit;
-  ASSERT_EQ(CMrqKirn().KirnPattern(&problem.data, &fit), CQTXError::QTX_OK);
+  ASSERT_EQ(CMrqKirn().KirnPattern(problem.Task(), fit), CQTXError::QTX_OK);
   EXPECT_NEAR(fit.position, kPosition, 1e-4);
   EXPECT_NEAR(fit.area, 100.0 * Sum(kTen), 0.01);
 }
 
 TEST(MrqKirn, BoundsKeepTheWidthOfFragmentPeaks) {
   PatternToFit problem(kThree, 100.0);
-  problem.data.m_bBoundSigma = true;
-  problem.data.m_dSigmaBoundFactor = 1.0;
+  problem.kind.leastWidth = 0.5;
+  problem.kind.greatestWidth = 1.0;
   tagKirnPatternFit fit;
-  CMrqKirn().KirnPattern(&problem.data, &fit);
+  CMrqKirn().KirnPattern(problem.Task(), fit);
   EXPECT_NEAR(fit.width, 0.5 * 0.7 / 1.2, 1e-3);
-  problem.data.m_bBoundSigmaVariant = true;
-  CMrqKirn().KirnPattern(&problem.data, &fit);
+  problem.kind.leastWidth = 0.0;
+  CMrqKirn().KirnPattern(problem.Task(), fit);
   EXPECT_NEAR(fit.sigma, kSigma, 1e-3);
 }
 
@@ -148,14 +147,13 @@ TEST(MrqKirn, AFailureDoesNotOutliveItsCall) {
   CMrqKirn engine;
   tagKirnPatternFit fit;
   PatternToFit negative(kThree, -100.0), flat(kThree, 0.0), good(kThree, 100.0);
-  EXPECT_EQ(engine.KirnPattern(nullptr, &fit), CQTXError::KIRN_OUT_OF_MEMORY);
-  EXPECT_EQ(engine.KirnPattern(&negative.data, &fit), CQTXError::KIRN_MRQKIRN_NEGINTENSITY);
-  EXPECT_EQ(engine.KirnPattern(&flat.data, &fit), CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
+  EXPECT_EQ(engine.KirnPattern(negative.Task(), fit), CQTXError::KIRN_MRQKIRN_NEGINTENSITY);
+  EXPECT_EQ(engine.KirnPattern(flat.Task(), fit), CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
   negative.data.m_intensitiesResidual[500] = std::nan("");
-  EXPECT_EQ(engine.KirnPattern(&negative.data, &fit), CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
-  flat.data.iActualWorkingPattern = 1;
-  EXPECT_EQ(engine.KirnPattern(&flat.data, &fit), CQTXError::KIRN_NOPATTERN);
-  EXPECT_EQ(engine.KirnPattern(&good.data, &fit), CQTXError::QTX_OK);
+  EXPECT_EQ(engine.KirnPattern(negative.Task(), fit), CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
+  flat.pattern.massesTheory.clear();
+  EXPECT_EQ(engine.KirnPattern(flat.Task(), fit), CQTXError::KIRN_NOPATTERN);
+  EXPECT_EQ(engine.KirnPattern(good.Task(), fit), CQTXError::QTX_OK);
 }
 
 }  // namespace

@@ -68,7 +68,9 @@ class TOFSearch {
       ShiftTheoryToMass(pattern, mass);
     }
     const bool isTooHeavy = !m_isVAUL && first.mass >= KirnSettings::kHighestMass;
-    return m_data.m_bUseFFT && !isTooHeavy ? RefineByDeconvolution(std::move(series)) : series;
+    return m_settings.kind.UsesDeconvolution() && !isTooHeavy
+               ? RefineByDeconvolution(std::move(series))
+               : series;
   }
 
  private:
@@ -86,7 +88,7 @@ class TOFSearch {
     AlignTheoryToMonoPeak(pattern, m_peaks, candidate);
     // The ratio is that of a lower peak to the first one so far.
     const auto mayStartSeries = [&](double ratio) {
-      return IsPatternSignificantTOF(m_data, pattern) &&
+      return IsPatternSignificantTOF(m_data, m_settings, pattern) &&
              !(HasSecondPeak(pattern) && ratio < 0.35 / SecondOverFirst(pattern) && ratio < 0.5);
     };
     return WalkDownTheSeries(
@@ -173,7 +175,8 @@ class TOFSearch {
     if (!point) return Failed(series);
 
     const double mass = m_calibrator.IndexToMass(*point);
-    if (std::abs(mass - massBefore) >= kFarthestMove || !IsPatternSignificantTOF(m_data, pattern)) {
+    if (std::abs(mass - massBefore) >= kFarthestMove ||
+        !IsPatternSignificantTOF(m_data, m_settings, pattern)) {
       if (m_isVAUL) ShiftTheoryToMass(pattern, massBefore);
       return series;
     }
@@ -285,7 +288,7 @@ IsotopeSeries FindMonoisotopicPeakHalvorn(const CKirnInputData& data, const Kirn
         peaks, candidate, mass, kLongestStep, pattern,
         [&](int i) { return data.peaksUnassigned[i].intensity > 0.0; },
         [&](double ratio) {
-          return IsPatternSignificantHalvorn(data, pattern) &&
+          return IsPatternSignificantHalvorn(data, settings, pattern) &&
                  !(pattern.massesTheory.size() > 1 && ratio < kLeastRatio);
         });
     if (first != candidate) mass = peaks[first].mass;

@@ -47,7 +47,7 @@ TEST(MonoisotopicSearch, CorrelationAndDeconvolutionFindTheStartOfAPattern) {
   problem.DrawNoise(1.0);
   data.m_intensitiesData = data.m_intensitiesResidual;
 
-  IsotopeSeries series{.point = 550, .patterns = data.patterns};
+  IsotopeSeries series{.point = 550, .patterns = {problem.pattern}};
   tagKirnPattern& pattern = series.patterns[0];
   AlignTheoryToMonoPeak(pattern, data.peaks, 1);
   EXPECT_NEAR(CrossCorrelationShift(pattern, data.peaks, 1, 0.12), -1.0, 1e-9);

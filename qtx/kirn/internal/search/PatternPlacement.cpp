@@ -14,8 +14,8 @@ double MeanIntensityAround(const std::vector<double>& intensities, int centre, i
          (last - first + 1);
 }
 
-bool IsPatternSignificant(const CKirnInputData& data, const tagKirnPattern& pattern, double snRatio,
-                          int reachOfPeak) {
+bool IsPatternSignificant(const CKirnInputData& data, KirnKind::Significance significance,
+                          const tagKirnPattern& pattern, double snRatio, int reachOfPeak) {
   constexpr int kReach = 2;
   const std::vector<double>& noise = *data.m_pAverageDeviations;
   const auto pointOf = [&](int k) {
@@ -29,7 +29,7 @@ bool IsPatternSignificant(const CKirnInputData& data, const tagKirnPattern& patt
   const int top = pointOf(highest);
   if (!(measuredAt(top) >= snRatio * pattern.intensitiesTheory[highest] * noise[top])) return false;
 
-  const bool isStrict = data.m_nSignificanceMode == CKirnInputData::SIGNIFICANCE_STRICT;
+  const bool isStrict = significance == KirnKind::Significance::kStrict;
   const auto isLeftBelow = [&](int point, double share) {
     return MeanIntensityAround(data.m_intensitiesResidual, point, kReach) <
            share * measuredAt(point);
@@ -63,12 +63,14 @@ void AlignTheoryToMonoPeak(tagKirnPattern& pattern, const KirnPeakList& peaks, i
   ShiftTheoryToMass(pattern, peaks[peak].mass);
 }
 
-bool IsPatternSignificantTOF(const CKirnInputData& data, const tagKirnPattern& pattern) {
-  return IsPatternSignificant(data, pattern, 1.5, 4);
+bool IsPatternSignificantTOF(const CKirnInputData& data, const KirnSettings& settings,
+                             const tagKirnPattern& pattern) {
+  return IsPatternSignificant(data, settings.kind.significance, pattern, 1.5, 4);
 }
 
-bool IsPatternSignificantHalvorn(const CKirnInputData& data, const tagKirnPattern& pattern) {
-  return IsPatternSignificant(data, pattern, data.m_dThreshSN, 2);
+bool IsPatternSignificantHalvorn(const CKirnInputData& data, const KirnSettings& settings,
+                                 const tagKirnPattern& pattern) {
+  return IsPatternSignificant(data, settings.kind.significance, pattern, settings.threshSN, 2);
 }
 
 double CrossCorrelationShift(const tagKirnPattern& pattern, const KirnPeakList& peaks, int start,
