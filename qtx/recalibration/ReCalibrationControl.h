@@ -40,7 +40,8 @@ class CReCalibrationControl {
     REFERENCES_CHECKED = 2,
     REFERENCES = 4,
     // By the projections of the masses (CProtSelfCalibration), or a projection list that was set.
-    // The robust forms leave outliers out; the last pins the third constant, in later calls too.
+    // 60 peptides leave some 20 ppm, also where the masses were better before. The robust forms
+    // leave outliers out; the last pins the third constant, in later calls too.
     PROJECTIONS = 5,
     PROJECTIONS_ROBUST = 0,
     PROJECTIONS_ROBUST_CHECKED = 3,
@@ -237,7 +238,7 @@ class CReCalibrationControl {
   // One fit with the calibrants within the window. The calibration changes when it is accepted.
   ENUM_ERROR_RESULT Attempt(const Iteration& iteration, const Calibration& entry, double window,
                             unsigned int number, Calibration& calibration) const;
-  void DropStrayPairs(double window, double finalWindow, const CCalibrator& calibrator,
+  void DropStrayPairs(const Iteration& iteration, double window, const CCalibrator& calibrator,
                       Calibrants& calibrants, Pairs& pairs) const;
   ENUM_ERROR_RESULT Refit(const Iteration& iteration, const Pairs& pairs,
                           const CCalibrator& current, CCalibrator& trial) const;

@@ -62,8 +62,7 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
   Calibration trial = {entry.calibrator, calibration.calibrants, calibration.masses};
   Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
   m_log.Line("    iter", number, "       dError=", window, "  num=", pairs.measured.size());
-  if (iteration.search == Search::kNearest)
-    DropStrayPairs(window, iteration.minWindow, calibration.calibrator, trial.calibrants, pairs);
+  DropStrayPairs(iteration, window, calibration.calibrator, trial.calibrants, pairs);
 
   const auto failure = Refit(iteration, pairs, calibration.calibrator, trial.calibrator);
   if (failure != NO_FAILURE) {
@@ -93,14 +92,19 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
   return NO_FAILURE;
 }
 
-// Drops the pairs whose errors have nothing to do with those of the others. The final window tells
-// how well the instrument measures. Within a good part of it, errors of flight times wave over the
-// mass range; those of frequencies do not.
-void CReCalibrationControl::DropStrayPairs(double window, double finalWindow,
+// Drops the pairs whose errors have nothing to do with those of the others. How much the others may
+// scatter depends: peptides lie some 40 ppm from their projections. For reference masses, the final
+// window tells how well the instrument measures. Within a good part of it, errors of flight times
+// wave over the mass range; those of frequencies do not.
+void CReCalibrationControl::DropStrayPairs(const Iteration& iteration, double window,
                                            const CCalibrator& calibrator, Calibrants& calibrants,
                                            Pairs& pairs) const {
-  const double accuracy =
-      (IsICR(calibrator.GetStrategyID()) ? 0.1 : 0.4) * std::max(finalWindow, 0.01 * window);
+  constexpr double kScatterOfPeptides = 40.0;
+  if (iteration.search == Search::kFirst) return;
+  const double accuracy = iteration.search == Search::kConfirm
+                              ? kScatterOfPeptides
+                              : (IsICR(calibrator.GetStrategyID()) ? 0.1 : 0.4) *
+                                    std::max(iteration.minWindow, 0.01 * window);
   Vector raw, errors;
   if (CCalibrator(calibrator).MassToRaw(pairs.measured, raw) != CQTXError::QTX_OK) return;
   for (std::size_t i = 0; i < raw.size(); ++i)

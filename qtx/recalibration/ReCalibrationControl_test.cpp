@@ -318,12 +318,15 @@ TEST(ReCalibrationControl, PeptideStatisticsHalveTheErrorAndKeepTheOrder) {
   }
 }
 
+// From 150 ppm on, heavy peptides are projected on the wrong mass unit.
 TEST(ReCalibrationControl, DefaultStatisticsHalveTheError) {
-  for (const double ppm : {-100.0, 100.0}) {
-    Measurement measurement(TrypticPeptideMasses(), ppm);
-    Control control;
-    ASSERT_EQ(measurement.Recalibrate(control, Control::PROJECTIONS_ROBUST), 1);
-    EXPECT_LT(measurement.LargestErrorPPM(), 50.0) << ppm;
+  for (const auto mode : {Control::PROJECTIONS, Control::PROJECTIONS_ROBUST}) {
+    for (const double ppm : {-200.0, -100.0, 100.0, 200.0}) {
+      Measurement measurement(TrypticPeptideMasses(), ppm);
+      Control control;
+      ASSERT_EQ(measurement.Recalibrate(control, mode), 1);
+      EXPECT_LT(measurement.LargestErrorPPM(), 0.5 * std::abs(ppm)) << mode << ' ' << ppm;
+    }
   }
 }
 
