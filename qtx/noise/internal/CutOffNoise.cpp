@@ -97,7 +97,7 @@ double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<d
 
 std::optional<NoiseCurve> FindCutOffNoise(std::span<const double> x, std::span<const double> y) {
   if (y.empty()) return std::nullopt;
-  const double floor = std::ranges::min(y);
+  const double floor = *std::ranges::min_element(y);
   if (!IsCutOff(y, floor)) return std::nullopt;
   constexpr std::size_t kPointsPerSegment = 1000, kMostSegments = 20;
   const std::size_t count = std::clamp<std::size_t>(y.size() / kPointsPerSegment, 1, kMostSegments);

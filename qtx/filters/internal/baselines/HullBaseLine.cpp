@@ -109,11 +109,11 @@ bool HullBaseLine::Subtract(std::span<const double> masses, std::span<double> y,
   if (m_places.empty()) return false;
   m_spectrum.Select(m_places, masses[range.last], m_nodes);
 
-  constexpr double kMostNodes = 400.0;         // from zero up to the last mass
-  constexpr double kNearlyEqual = 0.99999999;  // or rounding would choose between them
-  const double distance = std::max(
-      {masses.back() / kMostNodes, rules.leastDistance, std::numeric_limits<double>::min()});
-  JoinCloseNodes(m_nodes.x, m_nodes.y, distance, kNearlyEqual, m_memory);
+  constexpr double kMostNodes = 400.0;  // from zero up to the last mass
+  constexpr double kHardlyAnything = std::numeric_limits<float>::min();  // still joins equal masses
+  const double distance =
+      std::max({masses.back() / kMostNodes, rules.leastDistance, kHardlyAnything});
+  JoinCloseNodes(m_nodes.x, m_nodes.y, distance, m_memory);
 
   m_slopes.resize(m_nodes.x.size());
   AkimaSlopes(m_nodes.x, m_nodes.y, m_slopes);

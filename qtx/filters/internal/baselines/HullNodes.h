@@ -21,18 +21,20 @@ struct HullNodeRules {
 struct HullMemory {
   struct Point {
     int place;
-    int next;  // its index among the points
+    double slope;  // to the next point
   };
   struct Segment {
     int start, end;
   };
+  struct Gap {
+    float width;  // or rounding would choose between equal ones
+    int left, right;
+  };
 
-  std::vector<int> blockMinima, nodes;
-  std::vector<bool> isBlockOnHull;
-  std::vector<Point> points;
+  std::vector<Point> hull;
+  std::vector<int> previous, next, nodes;
   std::vector<Segment> segments;
-  std::vector<std::size_t> previous, next, closest;
-  std::vector<double> distances;
+  std::vector<Gap> gaps;
 };
 
 // The places of the nodes through which a baseline runs beneath a signal of finite values. They are
@@ -46,9 +48,8 @@ const std::vector<int>& FindHullNodes(std::span<const double> signal, const Hull
                                       HullMemory& memory);
 
 // Joins the two nodes with the least distance in x to their mean, over and over, until none are
-// closer than the given distance. Of equal distances the first counts, and equal are all that do
-// not lie below `tolerance` times another.
+// closer than the given distance. Of distances that are equal but for rounding the first counts.
 void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double distance,
-                    double tolerance, HullMemory& memory);
+                    HullMemory& memory);
 
 }  // namespace ZELM::QTX::internal

@@ -147,13 +147,13 @@ TEST(HullNodes, AreFoundInMillionsOfPoints) {
   EXPECT_EQ(countNodes([](double x) { return (x - 4e5) * (x - 4e5); }), kSize - 2);
 }
 
-// The definition: every time all distances are looked at.
-void JoinOneByOne(Signal& x, Signal& y, double distance, double tolerance) {
+// The definition: every time all distances are looked at. Rounding makes none of them smaller.
+void JoinOneByOne(Signal& x, Signal& y, double distance) {
   while (x.size() > 1) {
     double least = distance;
     std::size_t closest = x.size();
     for (std::size_t i = 0; i + 1 < x.size(); ++i) {
-      if (x[i + 1] - x[i] < tolerance * least) {
+      if (x[i + 1] - x[i] < 0.9999999 * least) {
         least = x[i + 1] - x[i];
         closest = i;
       }
@@ -176,20 +176,12 @@ TEST(HullNodes, CloseOnesAreJoined) {
       y[i] = static_cast<double>(random() % 100);
     }
     if (run % 5 == 0 && !x.empty()) x.back() -= 3.0;  // out of order
-    for (const double tolerance : {1.0, 0.99999999}) {
-      Signal joinedX = x, joinedY = y, expectedX = x, expectedY = y;
-      JoinCloseNodes(joinedX, joinedY, 3.0, tolerance, memory);
-      JoinOneByOne(expectedX, expectedY, 3.0, tolerance);
-      EXPECT_EQ(joinedX, expectedX);
-      EXPECT_EQ(joinedY, expectedY);
-    }
+    Signal expectedX = x, expectedY = y;
+    JoinOneByOne(expectedX, expectedY, 3.0);
+    JoinCloseNodes(x, y, 3.0, memory);
+    EXPECT_EQ(x, expectedX);
+    EXPECT_EQ(y, expectedY);
   }
-  // A distance that equals the limit but for the tolerance is no reason to join.
-  Signal x{0.0, 0.999999995}, y{1.0, 2.0};
-  JoinCloseNodes(x, y, 1.0, 0.99999999, memory);
-  EXPECT_EQ(x.size(), 2);
-  JoinCloseNodes(x, y, 1.0, 1.0, memory);
-  EXPECT_EQ(y, Signal{1.5});
 }
 
 }  // namespace
