@@ -7,16 +7,12 @@ namespace ZELM::QTX::internal {
 // on somewhere between its course and the next value: it keeps its course where the series now
 // leaps away, and follows where the leap lies behind. As leaps count with their fourth power, the
 // larger of the two decides nearly alone.
-//
-// Values may be numbers or vectors of the compiler. Without any leap the result is not a number.
-template <class Value>
-[[gnu::always_inline]] inline Value Leap(Value from, Value to) {
-  const Value step = to - from;
+// Without any leap the result is not a number.
+inline double Leap(double from, double to) {
+  const double step = to - from;
   return (step * step) * (step * step);
 }
-template <class Value>
-[[gnu::always_inline]] inline Value GoOn(Value course, Value next, Value leapBefore,
-                                         Value leapAfter) {
+inline double GoOn(double course, double next, double leapBefore, double leapAfter) {
   return (next * leapBefore + course * leapAfter) / (leapBefore + leapAfter);
 }
 

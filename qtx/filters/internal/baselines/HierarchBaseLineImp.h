@@ -17,6 +17,9 @@ class CHierarchBaseLineImp
   // FILTER_INVALID_PARAMETER_VALUE for a start mass beyond the spectrum. Less than two points, or
   // not more of them than segments, stay as they are and have no baseline, which is no error.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
+
+ private:
+  std::vector<double> m_series;  // kept for the sake of its memory
 };
 
 }  // namespace ZELM::QTX
