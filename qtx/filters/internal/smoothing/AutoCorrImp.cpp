@@ -1,7 +1,6 @@
 #include "qtx/filters/internal/smoothing/AutoCorrImp.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -83,40 +82,15 @@ void MultiplyByNeighbourhood(const Signal& in, const std::vector<int>& halfWidth
   }
 }
 
-// Adds to the sum of each point the roots of its pairs of neighbours, from the distance `from` up
-// to but without `end`.
-QTX_VECTORIZED void AddRootsOfPairs(const double* points, std::int64_t count, std::int64_t from,
-                                    std::int64_t end, double* __restrict sums) noexcept {
-  for (std::int64_t k = from; k < end; ++k) {
-    for (std::int64_t i = 0; i < count; ++i) sums[i] += std::sqrt(points[i + k] + points[i - k]);
-  }
-}
-
-// A value with the reach w is multiplied by the sum of sqrt(in[i + k] + in[i - k]) over the
-// distances k = 0 ... w - 1, divided by 2 w. In the middle of a peak both values of every pair are
-// high.
-//
-// No root serves two points, so the cost is points times reach. The points of a block add up the
-// distances that are within the reach of all of them side by side, then each point the rest of its
-// own.
-QTX_VECTORIZED void MultiplyByRootsOfPairs(const double* in, const int* reaches, std::int64_t first,
-                                           std::int64_t end, double* __restrict out) noexcept {
-  constexpr std::int64_t kBlock = 128;
-  for (; first < end; first += kBlock) {
-    const std::int64_t count = std::min(kBlock, end - first);
-    int common = reaches[first], widest = common;
-    for (std::int64_t i = first; i < first + count; ++i) {
-      common = std::min(common, reaches[i]);
-      widest = std::max(widest, reaches[i]);
-    }
-    std::array<double, kBlock> sums{};
-    AddRootsOfPairs(in + first, count, 0, common, sums.data());
-    for (std::int64_t j = 0; widest > common && j < count; ++j) {
-      AddRootsOfPairs(in + first + j, 1, common, reaches[first + j], &sums[j]);
-    }
-    for (std::int64_t j = 0, i = first; j < count; ++j, ++i) {
-      out[i] = in[i] * sums[j] / (2.0 * reaches[i]);
-    }
+// Multiplies each value by the sum of sqrt(in[i + k] + in[i - k]) over the distances k up to but
+// without its reach w, divided by 2 w. In the middle of a peak both values of every pair are high.
+QTX_VECTORIZED void MultiplyByRootsOfPairs(const Signal& in, const std::vector<int>& reaches,
+                                           std::int64_t first, std::int64_t end,
+                                           Signal& out) noexcept {
+  for (std::int64_t i = first; i < end; ++i) {
+    double sum = 0.0;
+    for (std::int64_t k = 0; k < reaches[i]; ++k) sum += std::sqrt(in[i + k] + in[i - k]);
+    out[i] = in[i] * sum / (2.0 * reaches[i]);
   }
 }
 
@@ -177,7 +151,7 @@ int CAutoCorrImpRev2::Smooth(Signal& signal) {
   }
   for (int cycle = 0; cycle < cycles; ++cycle) {
     m_scratch = signal;
-    MultiplyByRootsOfPairs(m_scratch.data(), m_halfWidths.data(), first, end, signal.data());
+    MultiplyByRootsOfPairs(m_scratch, m_halfWidths, first, end, signal);
   }
   if (double range; m_parameter.Get_DynamicRange(range)) CompressTo(range, signal);
   return CQTXError::QTX_OK;
