@@ -27,9 +27,8 @@ using namespace internal;
 //   3. Each sample in the band gives its distance from the median, and a second window their mean.
 //   4. The method turns mean and median into the noise, which is at least the area of an ion.
 //
-// The band and the factors belong to the methods, which stand at the end. The number of bins, and
-// how far the histogram grows when a value lies outside, were chosen for speed: bins stay on the
-// same grid.
+// The band and the factors belong to the methods, which stand at the end. Strong peaks would need
+// millions of bins, so that the histogram only grows while a quantile lies above it.
 
 namespace {
 
@@ -76,29 +75,21 @@ struct Band {
 // The lower, middle and upper quantile of a window over samples, which first grows and then slides.
 class RunningQuantiles {
  public:
+  // No sample lies below the lower bound.
   RunningQuantiles(std::span<const double> samples, const Band& band, double binWidth,
-                   unsigned int bins)
+                   double lowerBound, std::size_t bins)
       : m_samples(samples),
         m_fractions{band.lowerFraction, 0.5, band.upperFraction},
         m_binWidth(binWidth),
-        m_histogram(0.0, binWidth, std::clamp(bins, 1u, kMostBins)) {}
+        m_histogram(lowerBound, binWidth, bins) {}
 
   // Neither end moves back. False when the histogram cannot hold the quantiles.
   bool MoveTo(std::size_t first, std::size_t end) {
     for (; m_first < first; ++m_first) Note(m_histogram.RemoveValue(m_samples[m_first]), -1);
-    for (; m_end < end; ++m_end) {
-      const double value = m_samples[m_end];
-      if (value < m_histogram.GetLowerBound() &&
-          !Rebuild(LowerBoundFor(value), m_histogram.GetUpperBound())) {
-        return false;
-      }
-      Note(m_histogram.AddValue(value), 1);
-    }
+    for (; m_end < end; ++m_end) Note(m_histogram.AddValue(m_samples[m_end]), 1);
     const auto count = static_cast<std::int64_t>(end - first);
     while (m_histogram.GetOverflowCount() >= count - Rank(kUpper, count)) {
-      const double upper = m_histogram.GetUpperBound();
-      if (!Rebuild(m_histogram.GetLowerBound(), std::max(2.0 * upper, upper + 2.0 * m_binWidth)))
-        return false;
+      if (!DoubleHistogram()) return false;
     }
     if (m_isLowerAtStart) LeaveStart(Rank(kLower, count), first > 0);
     if (!m_isLowerAtStart)
@@ -139,22 +130,12 @@ class RunningQuantiles {
     m_lowerLag = isEmpty && cursor.below < rank ? 1 : 0;
   }
 
-  // With room to spare, so that it seldom moves: three or five times as far down as the value lies,
-  // and at least a hundred bins below 0.
-  double LowerBoundFor(double value) const {
-    const double bound = m_histogram.GetLowerBound(), bins = (bound - value) / m_binWidth;
-    const double ofFirst = bound - std::floor(3.0 * bins) * m_binWidth;
-    if (m_end == 0 && ofFirst <= value) return ofFirst;
-    return std::min({bound - std::ceil(5.0 * bins) * m_binWidth, 2.0 * bound, -100.0 * m_binWidth});
-  }
-
-  bool Rebuild(double lowerBound, double upperBound) {
-    const double bins = (upperBound - lowerBound) / m_binWidth;
-    if (!(bins <= kMostBins)) return false;
-    const double lowerQuantile = m_end == 0 ? lowerBound : Lower();
-    m_histogram = Histogram(lowerBound, m_binWidth, static_cast<std::size_t>(bins));
+  // The cursors stay, as values that were overflow lie above them.
+  bool DoubleHistogram() {
+    const std::size_t bins = 2 * m_histogram.GetNumberOfBins();
+    if (bins > kMostBins) return false;
+    m_histogram = Histogram(m_histogram.GetLowerBound(), m_binWidth, bins);
     for (std::size_t i = m_first; i < m_end; ++i) m_histogram.AddValue(m_samples[i]);
-    m_cursors.fill(m_histogram.CursorAt(lowerQuantile));
     return true;
   }
 
@@ -189,7 +170,13 @@ class Samples {
   // start the window is as wide as it can be on both sides; at the end the last one serves.
   bool FindDeviations(const Band& band, unsigned int bins, Signal& medians,
                       Signal& deviations) const {
-    RunningQuantiles window(m_values, band, m_binWidth, bins);
+    double lowest = 0.0;
+    for (const double value : m_values) lowest = std::min(lowest, value);
+    const double binsBelowZero = lowest < 0.0 ? std::ceil(-lowest / m_binWidth) + 1.0 : 0.0;
+    if (!(binsBelowZero < kMostBins)) return false;
+    RunningQuantiles window(
+        m_values, band, m_binWidth, -binsBelowZero * m_binWidth,
+        static_cast<std::size_t>(binsBelowZero) + std::clamp(bins, 1u, kMostBins));
     medians.resize(m_values.size());
     deviations.resize(m_values.size());
     for (std::size_t i = 0; i < m_values.size(); ++i) {

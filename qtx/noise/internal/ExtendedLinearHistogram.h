@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <numeric>
 #include <vector>
 
 namespace ZELM::QTX {
@@ -42,10 +41,6 @@ class CExtendedLinearHistogram {
   std::int64_t AddValue(T value) { return Change(BinOf(value), 1); }
   std::int64_t RemoveValue(T value) { return Change(BinOf(value), -1); }
 
-  Cursor CursorAt(T value) const {
-    const std::int64_t bin = BinOf(value);
-    return {bin, std::accumulate(m_counts.begin(), m_counts.begin() + bin, std::int64_t{0})};
-  }
   // To the bin of the value that has so many before it. There has to be one.
   void MoveCursor(Cursor& cursor, std::int64_t rank) const {
     while (cursor.below > rank) cursor.below -= m_counts[--cursor.bin];
