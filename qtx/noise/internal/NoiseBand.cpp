@@ -13,7 +13,6 @@ namespace {
 
 // Measures the depth from one maximum towards another, up to the first point that is higher.
 Basin MeasureBasin(std::span<const double> slope, std::int64_t from, std::int64_t to) {
-  constexpr double kSmallestArea = 1e-8;
   const int direction = to > from ? 1 : -1;
   double area = 0.0;
   double moment = 0.0;
@@ -31,7 +30,7 @@ Basin MeasureBasin(std::span<const double> slope, std::int64_t from, std::int64_
   basin.deepLast = std::max(from, deepEnd);
   basin.meanDepth = area / static_cast<double>(basin.deepLast - basin.deepFirst + 1);
   const double middle = static_cast<double>(from + to) / 2.0;
-  basin.centroid = std::abs(area) <= kSmallestArea ? middle : moment / area;
+  basin.centroid = area > 0.0 ? moment / area : middle;
   return basin;
 }
 

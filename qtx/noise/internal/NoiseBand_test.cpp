@@ -35,6 +35,12 @@ TEST(NoiseBand, IsTheDeepestBasinOfTheSlope) {
   ASSERT_TRUE(band);
   EXPECT_EQ(band->centre, 2u);
   EXPECT_EQ(band->top, 106);
+
+  for (const double unit : {1.0, 0x1p-40}) {
+    Values skewed = {5, 4, 4, 0, 6, 5, 5, 9};
+    for (double& value : skewed) value *= unit;
+    EXPECT_NEAR(FindDeepestBasin(skewed).centroid, 18.0 / 7.0, 1e-12);
+  }
 }
 
 TEST(NoiseBand, IsAtTheBottomOfFlatValues) {
