@@ -40,15 +40,21 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-// From the third differences of neighbouring points, in which peaks play the least part, or from
-// what was left of a noise that was cut off. The histogram of the differences wants counts.
+// From third differences, in which peaks play the least part; their histogram wants counts. The
+// noise of smoothed spectra shows between points that lie some way apart. Where the noise was cut
+// off, those differences are peaks, and what is left of the noise tells more.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
-  std::vector<double> counts = m_y;
-  for (double& value : counts) value /= oneCount;
-  m_estimatedNoise = oneCount * IonTrapNoise().Estimate(counts, 0, 3, 1, true);
-  if (const double floor = std::ranges::min(m_y); IsCutOff(m_y, floor)) {
-    m_estimatedNoise = std::max(m_estimatedNoise, NoiseOfCutOff(m_y, floor, counts));
+  const double floor = std::ranges::min(m_y);
+  const bool isCutOff = IsCutOff(m_y, floor);
+  std::vector<double> counts;
+  m_estimatedNoise = isCutOff ? NoiseOfCutOff(m_y, floor, counts) : 0.0;
+  for (const int distance : {1, 2, 4}) {
+    if (isCutOff && distance > 1) break;
+    counts.clear();
+    for (int i = 0; i < Size(); i += distance) counts.push_back(m_y[i] / oneCount);
+    const double noise = oneCount * IonTrapNoise().Estimate(counts, 0, 3, 1, true);
+    m_estimatedNoise = std::max(m_estimatedNoise, noise);
   }
   m_estimatedNoise =
       std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),

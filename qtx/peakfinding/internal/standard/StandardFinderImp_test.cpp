@@ -3,7 +3,9 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <numeric>
 #include <random>
+#include <tuple>
 
 #include "qtx/peakfinding/StandardFinderParameter.h"
 #include "qtx/testing/PeakSearch.h"
@@ -54,7 +56,7 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
 }
 
 // Peaks of equal width in data points, close to each other, on an even axis and on that of an ICR
-// instrument, where the points lie 16 times as dense at the low end.
+// instrument, where the points lie 16 times as dense at the low end. Many hosts smooth first.
 TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
   constexpr int kPoints = 12500, kDistance = 125;
   const auto even = [](double i) { return 500.0 + 0.02 * i; };
@@ -66,14 +68,20 @@ TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
   for (int i = kDistance / 2; i < kPoints; i += kDistance) {
     Gaussian{static_cast<double>(i), 4.0, 300.0 + 0.1 * i}.AddTo(y, 0.0, 1.0);
   }
-  for (const auto& massAt : {std::function<double(double)>(even), {ofFrequencies}}) {
+  std::vector<double> smoothed = y;
+  for (int i = 3; i < kPoints - 3; ++i) {
+    smoothed[i] = std::accumulate(&y[i - 3], &y[i + 4], 0.0) / 7.0;
+  }
+  const std::tuple<std::function<double(double)>, std::vector<double>&> spectra[] = {
+      {even, y}, {ofFrequencies, y}, {even, smoothed}};
+  for (auto& [massAt, intensities] : spectra) {
     std::vector<double> x;
     for (int i = 0; i < kPoints; ++i) x.push_back(massAt(i));
     Parameter settings;
     settings.Set_ThreshSN(3.0);
     CFinderBase finder = MakeFinder(kStandard, settings);
     int error;
-    finder.Detect(&x, &y, error);
+    finder.Detect(&x, &intensities, error);
     const Peaks peaks = PeaksOf(finder);
     ASSERT_EQ(peaks.size(), 100u);
     for (int k = 0; k < 100; ++k) {
