@@ -12,6 +12,7 @@
 #include "qtx/noise/internal/CutOffNoise.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
+#include "qtx/peakfinding/internal/standard/LeftOutPoints.h"
 
 namespace ZELM::QTX {
 
@@ -23,6 +24,7 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   m_y = y;
   m_slope.clear();
   m_calibratorOfNoise.reset();
+  m_givenPoints = FillGapsWithZeros(m_x, m_y);
   if (Size() < 3) return CQTXError::QTX_OK;
   if (const CCalibrator* calibrator = UsableCalibrator(settings)) {
     const int error = m_noise.CalcNoise(settings, calibrator, m_y);
@@ -47,10 +49,10 @@ void CPeakFinder::EstimateNoise(const Settings& settings) {
   const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
   const double floor = std::ranges::min(m_y);
   const bool isCutOff = IsCutOff(m_y, floor);
+  const int farthest = isCutOff ? 1 : 4;
   std::vector<double> counts;
   m_estimatedNoise = isCutOff ? NoiseOfCutOff(m_y, floor, counts) : 0.0;
-  for (const int distance : {1, 2, 4}) {
-    if (isCutOff && distance > 1) break;
+  for (int distance = 1; distance <= farthest; distance *= 2) {
     counts.clear();
     for (int i = 0; i < Size(); i += distance) counts.push_back(m_y[i] / oneCount);
     const double noise = oneCount * IonTrapNoise().Estimate(counts, 0, 3, 1, true);

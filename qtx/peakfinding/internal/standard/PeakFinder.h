@@ -41,6 +41,8 @@ class CPeakFinder {
   const std::vector<double>& Intensities() const { return m_y; }
   // The nearest point; 0 in an empty spectrum.
   int FindIndex(double position) const;
+  // The point of the spectrum as it was given, without the zeros that were put into its gaps.
+  int GivenPoint(int index) const { return m_givenPoints.empty() ? index : m_givenPoints[index]; }
 
  private:
   // PeakFinder.cpp
@@ -69,6 +71,7 @@ class CPeakFinder {
                                             const CMSPeakList& peaks) const;
 
   std::vector<double> m_x, m_y;
+  std::vector<int> m_givenPoints;
   std::vector<double> m_slope, m_curvature;  // by the index; empty when there is nothing to find
   double m_highest = 0.0;                    // of the intensities
   int m_smoothingWidth = 1;

@@ -74,7 +74,9 @@ void CStandardFinderImp::Detect(std::vector<double>* x, std::vector<double>* y, 
   if (error != CQTXError::QTX_OK) return;
   const double startMass = SettingOr(m_parameter, &Settings::Get_StartMass, 0.0);
   const double endMass = SettingOr(m_parameter, &Settings::Get_EndMass, 0.0);
-  for (const CMSPeakEntry& entry : m_ofLists.FindPeaks(m_parameter, startMass, endMass)) {
+  for (CMSPeakEntry& entry : m_ofLists.FindPeaks(m_parameter, startMass, endMass)) {
+    entry.m_StartIdx = m_ofLists.GivenPoint(entry.m_StartIdx);
+    entry.m_EndIdx = m_ofLists.GivenPoint(entry.m_EndIdx);
     m_peaks.push_back_PeakItem(RecordOf(entry));
   }
   if (unsigned int count; m_parameter.Get_MaxNumberOfPeaks(count)) {
@@ -114,8 +116,11 @@ bool CStandardFinderImp::PointDetect(double mass, CResult& result, int& error) {
 
   const auto distance = [=](const CMSPeakEntry& entry) { return std::abs(entry.position - mass); };
   CPeakFinderResult found;
-  found.push_back_PeakItem(RecordOf(std::ranges::min(entries, {}, distance)));
+  const CMSPeakEntry& nearest = std::ranges::min(entries, {}, distance);
+  found.push_back_PeakItem(RecordOf(nearest));
   found.SetEndPointIntensity(&m_ofPoints.Intensities());
+  found.GetResultRef().front().Set_StartIdx(m_ofPoints.GivenPoint(nearest.m_StartIdx));
+  found.GetResultRef().front().Set_EndIdx(m_ofPoints.GivenPoint(nearest.m_EndIdx));
   return DeliverPeaks(found, result);
 }
 
