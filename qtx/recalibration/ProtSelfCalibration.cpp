@@ -1,4 +1,5 @@
 #include "qtx/recalibration/ProtSelfCalibration.h"
+#include "qtx/recalibration/internal/Agreement.h"
 
 #include <algorithm>
 #include <cmath>
@@ -250,18 +251,24 @@ Vector CProtSelfCalibration::Project(const Vector& masses, const Vector& calibra
 
 bool CProtSelfCalibration::Refit(const Vector& masses, const Vector& projected,
                                  CCalibrator& calibrator) {
+  // In ppm. Few peptides lie further from their projections, but heavy ones may get the wrong unit.
+  constexpr double kScatterOfPeptides = 60.0, kWindow = 400.0;
   if (projected.size() != masses.size()) return false;
-  Vector measured, references, raw;
+  Vector measured, references, errors, raw;
   for (std::size_t i = 0; i < masses.size(); ++i) {
     if (projected[i] == kNoPartner || !std::isfinite(projected[i])) continue;
     measured.push_back(masses[i]);
     references.push_back(projected[i]);
+    errors.push_back((masses[i] / projected[i] - 1.0) * 1e6);
   }
   CCalibrator refitted = calibrator;
   refitted.SaveCalibConstants();
-  const bool isFitted = refitted.MassToRaw(measured, raw) == CQTXError::QTX_OK &&
-                        refitted.Calibrate(raw, references) &&
-                        refitted.GetCalibrationError() == CQTXError::QTX_OK;
+  if (refitted.MassToRaw(measured, raw) != CQTXError::QTX_OK) return false;
+  const std::vector<bool> agree = FindAgreeingPairs(raw, errors, kWindow, kScatterOfPeptides);
+  KeepFlagged(agree, raw);
+  KeepFlagged(agree, references);
+  const bool isFitted =
+      refitted.Calibrate(raw, references) && refitted.GetCalibrationError() == CQTXError::QTX_OK;
   if (isFitted) calibrator = refitted;
   return isFitted;
 }

@@ -97,19 +97,28 @@ TEST(ProtSelfCalibration, TakesOtherStatisticsAsFarAsTheirTableReaches) {
   EXPECT_THAT(projected, ElementsAre(-2.0, Near(2.001), 900.0));
 }
 
-TEST(ProtSelfCalibration, TheWalkCalibratesByTrypticPeptides) {
+// The grid gives heavy peptides the wrong unit from 150 ppm on; the light ones have to do.
+TEST(ProtSelfCalibration, CalibratesByTrypticPeptides) {
   const CCalibrator truth(CTOFCalibrationConstants(0.0, 1.0, 150.0, 402400.0, 0.0));
   const Vector masses = TrypticPeptideMasses();
   Vector times, measured, corrected;
   truth.MassToRaw(masses, times);
-  for (const double ppm : {-100.0, 100.0, 400.0}) {  // the last is more than a unit at the end
+  const struct {
+    Self::ENUM_SELF_CALIB_MODE mode;
+    double ppm, ppmLeft;
+  } cases[] = {{Self::STATISTICS_WALK, -100.0, 40.0},
+               {Self::STATISTICS_WALK, 100.0, 40.0},
+               {Self::STATISTICS_WALK, 400.0, 40.0},  // more than a unit at the end
+               {Self::STATISTICS_GRID, -200.0, 150.0},
+               {Self::STATISTICS_GRID, 200.0, 150.0}};
+  for (const auto& [mode, ppm, ppmLeft] : cases) {
     CCalibrator calibrator(
         CTOFCalibrationConstants(0.0, 1.0, 150.0, 402400.0 * (1 + ppm / 1e6), 0));
     calibrator.RawToMass(times, measured);
-    Self(Self::STATISTICS_WALK).Recalibrate(measured, calibrator);
+    Self(mode).Recalibrate(measured, calibrator);
     calibrator.RawToMass(times, corrected);
     for (std::size_t i = 0; i < masses.size(); ++i) {
-      EXPECT_NEAR(corrected[i], masses[i], 40e-6 * masses[i]) << ppm;
+      EXPECT_NEAR(corrected[i], masses[i], ppmLeft * 1e-6 * masses[i]) << ppm;
     }
   }
 }

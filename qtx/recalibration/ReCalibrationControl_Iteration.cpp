@@ -92,14 +92,13 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
   return NO_FAILURE;
 }
 
-// Drops the pairs whose errors have nothing to do with those of the others. How much the others may
-// scatter depends: peptides lie some 40 ppm from their projections. For reference masses, the final
-// window tells how well the instrument measures. Within a good part of it, errors of flight times
-// wave over the mass range; those of frequencies do not.
+// Drops the pairs whose errors have nothing to do with those of the others. How much these scatter,
+// the final window tells, since it is chosen to fit the instrument: within a good part of it,
+// errors of flight times wave over the mass range; those of frequencies do not.
 void CReCalibrationControl::DropStrayPairs(const Iteration& iteration, double window,
                                            const CCalibrator& calibrator, Calibrants& calibrants,
                                            Pairs& pairs) const {
-  constexpr double kScatterOfPeptides = 40.0;
+  constexpr double kScatterOfPeptides = 40.0;  // around their projections
   if (iteration.search == Search::kFirst) return;
   const double accuracy = iteration.search == Search::kConfirm
                               ? kScatterOfPeptides
@@ -110,20 +109,12 @@ void CReCalibrationControl::DropStrayPairs(const Iteration& iteration, double wi
   for (std::size_t i = 0; i < raw.size(); ++i)
     errors.push_back((pairs.measured[i] / pairs.reference[i] - 1.0) * 1e6);
   const std::vector<bool> agree = FindAgreeingPairs(raw, errors, window, accuracy);
-
-  Pairs kept;
   std::size_t i = 0;
   for (CCalibrant& calibrant : calibrants) {
-    if (!calibrant.IsAssigned()) continue;
-    if (agree[i]) {
-      kept.measured.push_back(pairs.measured[i]);
-      kept.reference.push_back(pairs.reference[i]);
-    } else {
-      calibrant.Unassign();
-    }
-    ++i;
+    if (calibrant.IsAssigned() && !agree[i++]) calibrant.Unassign();
   }
-  pairs = std::move(kept);
+  KeepFlagged(agree, pairs.measured);
+  KeepFlagged(agree, pairs.reference);
 }
 
 CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Refit(const Iteration& iteration,

@@ -11,4 +11,12 @@ std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,
                                     const std::vector<double>& errors, double window,
                                     double accuracy);
 
+inline void KeepFlagged(const std::vector<bool>& flags, std::vector<double>& values) {
+  std::size_t kept = 0;
+  for (std::size_t i = 0; i < flags.size(); ++i) {
+    if (flags[i]) values[kept++] = values[i];
+  }
+  values.resize(kept);
+}
+
 }  // namespace ZELM::QTX::internal
