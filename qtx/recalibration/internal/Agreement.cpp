@@ -22,7 +22,8 @@ std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,
   const std::size_t count = errors.size();
   const double bestPossible = count * std::log(scatterOfChance / accuracy);
   std::vector<double> x(count), distances(count), sorted;
-  std::ranges::transform(raw, x.begin(), [](double r) { return r != 0.0 ? 1.0 / r : 0.0; });
+  std::ranges::transform(raw, x.begin(),
+                         [](double r) { return std::isfinite(1.0 / r) ? 1.0 / r : 0.0; });
   std::vector<bool> agree(count, true);
   double best = 0.0;
 
@@ -36,9 +37,9 @@ std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,
       squares += sorted[k] * sorted[k];
       if (k < constants) continue;
       const double scatter = std::max(std::sqrt(squares / (k + 1 - constants)), accuracy);
-      const double odds = (k + 1) * std::log(scatterOfChance / scatter);
-      if (!(odds > best)) continue;
-      best = odds;
+      const double logOdds = (k + 1) * std::log(scatterOfChance / scatter);
+      if (!(logOdds > best)) continue;
+      best = logOdds;
       farthest = sorted[k];
     }
     if (farthest < 0.0) return;
