@@ -156,7 +156,7 @@ std::optional<Vaul2Fit::LocalFit> Vaul2Fit::FitParent(const Parent& parent,
     Trace("Presetting c(0)=", *constant);
   }
   const Vector coefficients =
-      FitPolynomial(roots, times, std::min<std::size_t>(order, DistinctCount(roots) - 1), constant);
+      FitPolynomial(roots, times, DistinctCount(roots, std::size_t{order} + 1) - 1, constant);
   if (coefficients.empty()) return std::nullopt;
   Trace(title);
   TraceRow(coefficients);
@@ -208,7 +208,7 @@ Vector Vaul2Fit::EvalGlobalPolynomial() const {
     errorBefore = error;
 
     coefficients = FitPolynomial(masses, massDifferences,
-                                 std::min<std::size_t>(m_globalOrder, DistinctCount(masses) - 1));
+                                 DistinctCount(masses, std::size_t{m_globalOrder} + 1) - 1);
     coefficients.resize(std::max<std::size_t>(coefficients.size(), 2));
     for (double& coefficient : coefficients) coefficient = -coefficient;
     coefficients[1] += 1.0;
