@@ -95,6 +95,18 @@ TEST(Function, AkimaHoldsEndValuesAndFloor) {
   }
 }
 
+// Flight times in seconds, and digitizer points by the billion.
+TEST(Function, SlopesOfCurvesDoNotDependOnTheUnit) {
+  for (const double unit : {1e-9, 1.0, 1e10}) {
+    const Vector x = {0, unit, 2 * unit, 3 * unit}, y = {0, 1, 4, 9};
+    const Vector slopes = {0, 2 / unit, 4 / unit, 6 / unit}, bends(4, 2 / unit / unit);
+    EXPECT_NEAR(Make(CFunction::FM_CUBICSPLINE, x, y + bends).Derivative(1.2 * unit) * unit, 2.4,
+                1e-12);
+    EXPECT_NEAR(Make(CFunction::FM_AKIMA, x, y + slopes).Derivative(1.2 * unit) * unit, 2.4, 1e-12);
+    EXPECT_NEAR(Make(CFunction::FM_FIXED_LINEAR, x, y).Derivative(1.2 * unit) * unit, 3, 1e-12);
+  }
+}
+
 TEST(Function, PolynomialsContinueAsTheirModeSays) {
   ExpectSamples(Make(CFunction::FM_POLYNOM, {0, 1}, {1, 2, 3}), {{2, 17, 14}, {-100, 29801, -598}});
   EXPECT_EQ(Make(CFunction::FM_POLYNOM, {}, {5})(std::numeric_limits<double>::infinity(), 1), 5);

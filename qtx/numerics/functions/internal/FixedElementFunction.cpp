@@ -78,9 +78,13 @@ double CFixedElementFunction::HaarValue(double x, std::int64_t interval, int kin
   return m_coarseSums->Bars()[interval] + (x <= middle ? finest : -finest);
 }
 
-double CFixedElementFunction::ValueAt(double x, int kind, std::int64_t& place) const {
+bool CFixedElementFunction::Covers(double x) const {
   constexpr double kMargin = 1e-8;
-  if (m_x.size() < 2 || !(m_x.front() - kMargin <= x && x <= m_x.back() + kMargin)) return 0.0;
+  return m_x.size() >= 2 && m_x.front() - kMargin <= x && x <= m_x.back() + kMargin;
+}
+
+double CFixedElementFunction::ValueAt(double x, int kind, std::int64_t& place) const {
+  if (!Covers(x)) return 0.0;
   // A node belongs to the interval on its left.
   place = EnclosingInterval(m_x, x, place, Closed::kRight);
   if (m_elementType == HAAR) return HaarValue(x, place, kind);
@@ -95,8 +99,12 @@ double CFixedElementFunction::Value(double x, int kind) const {
   return value;
 }
 
-double CFixedElementFunction::Derivative(double x, int kind) const {
-  return CentralDifference([&](double at) { return Value(at, kind); }, x);
+double CFixedElementFunction::Derivative(double x, int /*kind*/) const {
+  if (m_elementType == HAAR || m_elementType == CONSTANT || !Covers(x)) return 0.0;
+  const std::int64_t k = EnclosingInterval(m_x, x, m_place.Get(), Closed::kRight);
+  m_place.Set(k);
+  const double width = m_x[k + 1] - m_x[k];
+  return width > 0.0 ? (m_coefficients[k + 1] - m_coefficients[k]) / width : 0.0;
 }
 
 void CFixedElementFunction::Values(const std::vector<double>& x, std::vector<double>& y) const {

@@ -58,6 +58,7 @@ class CFixedElementFunction final : public CFunctionImp {
 
  private:
   void Fit(const std::vector<double>& x, const std::vector<double>& y);
+  bool Covers(double x) const;
   double ValueAt(double x, int kind, std::int64_t& place) const;
   double MeanLevel() const;
   double HaarValue(double x, std::int64_t interval, int kind) const;

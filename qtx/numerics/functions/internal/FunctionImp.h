@@ -91,10 +91,8 @@ class CSpec1dElementFunction final : public CFunctionImp {
   double SlopeAt(double x, internal::CubicCursor& cursor) const {
     if constexpr (requires { m_element.Derivative(x, cursor); }) {
       return m_element.Derivative(x, cursor);
-    } else if constexpr (requires { m_element.Derivative(x); }) {
-      return m_element.Derivative(x);
     } else {
-      return internal::CentralDifference([&](double at) { return ValueAt(at, cursor); }, x);
+      return m_element.Derivative(x);
     }
   }
 

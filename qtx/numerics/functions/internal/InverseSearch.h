@@ -42,13 +42,6 @@ struct InverseSolution {
   bool isFound;
 };
 
-// The slope of f at x as a central difference.
-template <class Function>
-double CentralDifference(const Function& f, double x) {
-  constexpr double kStep = 1e-6;
-  return (f(x + kStep) - f(x - kStep)) / (2.0 * kStep);
-}
-
 // Searches an x between the points low and high with f(x) = target: first by Newton's method from
 // start, and when that leaves the range or stalls, by bisection. When f lies on the same side of
 // the target at both ends, nothing is searched and start comes back.

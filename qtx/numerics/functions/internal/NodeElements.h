@@ -91,14 +91,20 @@ class CSpec1dCubicSplineElem {
   CSpec1dCubicSplineElem(const std::vector<double>& x, const std::vector<double>& y);
 
   double Value(double x, internal::CubicCursor& cursor) const {
-    if (m_x.empty()) return 0.0;
-    const std::span y(m_y);
-    return internal::SplineCurve{m_x, y, y.subspan(m_x.size())}.Value(x, cursor);
+    return m_x.empty() ? 0.0 : Curve().Value(x, cursor);
+  }
+  double Derivative(double x, internal::CubicCursor& cursor) const {
+    return m_x.empty() ? 0.0 : Curve().Slope(x, cursor);
   }
 
   std::vector<double> GetXValues() const { return m_x; }
 
  private:
+  internal::SplineCurve Curve() const {
+    const std::span y(m_y);
+    return {m_x, y, y.subspan(m_x.size())};
+  }
+
   std::vector<double> m_x, m_y;
 };
 
@@ -110,12 +116,8 @@ class CSpec1dAkimaElem {
   CSpec1dAkimaElem(const std::vector<double>& x, const std::vector<double>& y)
       : CSpec1dAkimaElem(x, y, internal::HermiteCurve::Bound::kNone) {}
 
-  double Value(double x, internal::CubicCursor& cursor) const {
-    const std::span y(m_y);
-    const double value =
-        internal::HermiteCurve{m_x, y, y.subspan(m_x.size()), m_bound}.At(x, cursor).value;
-    return value < m_floor ? m_floor : value;
-  }
+  double Value(double x, internal::CubicCursor& cursor) const { return At(x, cursor).value; }
+  double Derivative(double x, internal::CubicCursor& cursor) const { return At(x, cursor).slope; }
 
   std::vector<double> GetXValues() const { return m_x; }
 
@@ -124,6 +126,12 @@ class CSpec1dAkimaElem {
                    internal::HermiteCurve::Bound bound);
 
  private:
+  internal::HermiteCurve::Point At(double x, internal::CubicCursor& cursor) const {
+    const std::span y(m_y);
+    const auto point = internal::HermiteCurve{m_x, y, y.subspan(m_x.size()), m_bound}.At(x, cursor);
+    return point.value < m_floor ? internal::HermiteCurve::Point{m_floor, 0.0} : point;
+  }
+
   std::vector<double> m_x, m_y;
   double m_floor;
   internal::HermiteCurve::Bound m_bound;

@@ -46,6 +46,10 @@ struct SplineCurve {
     cursor.MoveTo(x, position, [this](std::int64_t k) { return Piece(k); });
     return cursor.piece.Value(position - x[cursor.place]);
   }
+  double Slope(double position, CubicCursor& cursor) const {
+    cursor.MoveTo(x, position, [this](std::int64_t k) { return Piece(k); });
+    return cursor.piece.Slope(position - x[cursor.place]);
+  }
 
  private:
   CubicPiece Piece(std::int64_t k) const {
