@@ -85,10 +85,16 @@ TEST(MultipleGauss, FitsOverlappingPeaksInEveryMode) {
         Case{4, {100, 0.2, 50, 100.5, 0.2, 20}, {100, 0.25, 1, 100.5, 0.3, 1}},
         Case{5, {100, 0.2, 50, 100.5, 0.3, 20}, {100, 0.25, 40, 100.5, 0.25, 30}}}) {
     SCOPED_TRACE(c.mode);
-    CParameterFunctor model = Gaussians(c.mode, c.start);
-    CLevMarFit fit;
-    fit.Fit(x, Peaks(x, c.truth), model);
-    EXPECT_THAT(FreeParameters(model), Pointwise(DoubleNear(1e-5), c.truth));
+    for (const double unit : {1.0, 1e-15}) {  // ion currents can be as small
+      const auto scaled = [](Values peaks, double factor) {
+        for (std::size_t k = 2; k < peaks.size(); k += 3) peaks[k] *= factor;
+        return peaks;
+      };
+      CParameterFunctor model = Gaussians(c.mode, scaled(c.start, unit));
+      CLevMarFit fit;
+      fit.Fit(x, Peaks(x, scaled(c.truth, unit)), model);
+      EXPECT_THAT(scaled(FreeParameters(model), 1.0 / unit), Pointwise(DoubleNear(1e-5), c.truth));
+    }
   }
 }
 

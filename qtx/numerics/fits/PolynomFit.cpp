@@ -116,14 +116,13 @@ void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::ve
                                      std::vector<double>& coefficients, std::vector<double>& errors,
                                      int& status) {
   constexpr int kMaxIterations = 200;
-  constexpr double kExactFit = 1e-16;        // mean of the squared weighted residuals
-  constexpr double kLeastOutlier = 1e-6;     // squared residual
   constexpr double kConvergedChange = 1e-6;  // mean relative change of a standard deviation
 
   const std::size_t points = x.size();
   status = CQTXError::CDISTRIBUTIONS_ARRAY;
   if (points == 0 || y.size() != points || sigma.size() != points) return;
 
+  const ResidualLimits limits(y);
   std::vector<double> deviations = sigma;
   const auto fit = [&] {
     double sum = 0.0;
@@ -145,13 +144,13 @@ void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::ve
       chiSquare += squares[i] / (deviations[i] * deviations[i]);
     }
     chiSquare /= static_cast<double>(points);
-    if (chiSquare <= kExactFit) break;
+    if (chiSquare <= limits.exactFit) break;
 
     // More than half of the points may lie exactly on the curve.
     const double median = std::max(Quantile(squares, 0.5, scratch), DBL_MIN);
     double change = 0.0;
     for (std::size_t i = 0; i < points; ++i) {
-      const bool isOutlier = squares[i] >= std::max(2.0 * median, kLeastOutlier);
+      const bool isOutlier = squares[i] >= std::max(2.0 * median, limits.leastOutlier);
       deviations[i] = isOutlier ? std::sqrt(squares[i] / chiSquare)
                                 : 1.0 + std::sqrt(2.0 * squares[i] / median);
       change += std::abs(deviations[i] / before[i] - 1.0);
@@ -160,6 +159,14 @@ void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::ve
   }
   if (!fit()) return;
   std::ranges::transform(deviations, sigma.begin(), [](double d) { return 1.0 / d; });
+}
+
+internal::ResidualLimits::ResidualLimits(std::span<const double> y) {
+  constexpr double kExactFit = 1e-10, kLeastOutlier = 1e-8;
+  double largest = 0.0;
+  for (const double value : y) largest = std::max(largest, std::abs(value));
+  exactFit = kExactFit * largest * kExactFit * largest;
+  leastOutlier = kLeastOutlier * largest * kLeastOutlier * largest;
 }
 
 double internal::ScaleForPowers(std::span<const double> x) {

@@ -48,6 +48,15 @@ namespace internal {
 // similar size. 1 when all of them are 0.
 double ScaleForPowers(std::span<const double> x);
 
+// What robust fits ask of squared residuals. Both limits follow from the largest value that is
+// fitted. For flight times near 1e5 ns they are the squares of 1e-5 and 1e-3 ns.
+struct ResidualLimits {
+  explicit ResidualLimits(std::span<const double> y);
+
+  double exactFit;      // no more than this on average is left to rounding
+  double leastOutlier;  // no smaller one makes a point an outlier
+};
+
 }  // namespace internal
 
 }  // namespace ZELM::QTX

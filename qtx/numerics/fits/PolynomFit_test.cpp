@@ -107,6 +107,11 @@ TEST(PolynomFit, RobustFormLeavesOutliersOut) {
   EXPECT_NEAR(sum, 1.0, 1e-12);
   EXPECT_LT(sigma[7], 0.01);
 
+  for (double& value : y) value *= 1e-9;
+  fit.engine.DoRobustPolynomFit(x, y, sigma = Values(10, 1.0), 1, fit.coefficients, fit.errors,
+                                fit.status);
+  EXPECT_THAT(fit.coefficients, Pointwise(DoubleNear(1e-11), Values{2e-9, 3e-9}));
+
   fit.engine.DoRobustPolynomFit(x, y, sigma = {1.0}, 1, fit.coefficients, fit.errors, fit.status);
   EXPECT_EQ(fit.status, CQTXError::CDISTRIBUTIONS_ARRAY);
 }

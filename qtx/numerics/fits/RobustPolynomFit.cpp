@@ -210,9 +210,8 @@ void CRobustPolynomFit::NormaliseWeights() {
 }
 
 int CRobustPolynomFit::RobustFit() {
-  constexpr double kExactFit = 1e-16;        // mean of the squared residuals
-  constexpr double kLeastOutlier = 1e-6;     // squared residual
   constexpr double kConvergedChange = 1e-6;  // mean relative change of a weight
+  const ResidualLimits limits(m_y);
 
   // Weights that leave too few points give way to those of the fit before.
   std::vector<double> lastValid;
@@ -240,12 +239,12 @@ int CRobustPolynomFit::RobustFit() {
     squares = m_residuals;
     for (double& value : squares) value *= value;
     const double limit = m_rejectionFactor * Quantile(squares, 0.5, scratch);
-    if (Mean(squares) <= kExactFit) break;
+    if (Mean(squares) <= limits.exactFit) break;
 
     double change = 0.0;
     for (std::size_t i = 0; i < squares.size(); ++i) {
-      const double taper = 1.0 - std::sqrt(squares[i] / (std::abs(limit) + kExactFit));
-      const bool isOutlier = squares[i] >= limit && squares[i] >= kLeastOutlier;
+      const double taper = 1.0 - std::sqrt(squares[i] / (std::abs(limit) + limits.exactFit));
+      const bool isOutlier = squares[i] >= limit && squares[i] >= limits.leastOutlier;
       m_weights[i] = isOutlier ? 0.0 : std::max(taper, 0.0);
       if (std::abs(before[i]) > 1e-6) change += std::abs(m_weights[i] / before[i] - 1.0);
     }

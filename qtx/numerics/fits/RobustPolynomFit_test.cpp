@@ -104,6 +104,24 @@ TEST(RobustPolynomFit, OutliersLoseTheirInfluence) {
   EXPECT_LT(iterations, 100);
 }
 
+// Flight times of 50 to 100 us, one of them 100 ppm off.
+TEST(RobustPolynomFit, OutliersAreFoundInEveryUnit) {
+  for (const double unit : {1.0, 1e-3, 1e-9}) {  // in ns, in us, in s
+    std::mt19937 random(1);
+    std::normal_distribution<double> jitter(0.0, 0.01);
+    Values x, y;
+    for (int i = 0; i < 12; ++i) {
+      x.push_back(40.0 + 4.0 * i);
+      y.push_back(unit * (250.0 + 1200.0 * x[i] + jitter(random)));
+    }
+    y[7] *= 1.0 + 1e-4;
+    CRobustPolynomFit fit;
+    fit.Init(x, y, 1);
+    ASSERT_EQ(fit.RobustFit(), CQTXError::QTX_OK);
+    EXPECT_NEAR(fit.Eval(60.0) / unit, 72250.0, 0.05);
+  }
+}
+
 TEST(RobustPolynomFit, AnswersWhenThePointsDoNotDetermineTheCurve) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   CRobustPolynomFit fit;

@@ -75,8 +75,9 @@ void CEMGaussPatternFunctorImp::SetProfile(const std::vector<double>& x, std::si
 
   m_windowX.assign(x.begin() + begin, x.begin() + end);
   functor(m_windowX, m_windowY);
-  for (double& value : m_windowY) value *= m_start[kValues * pattern + AMPLITUDE];
-  m_amplitudes.SetProfile(pattern, begin, m_windowY);
+  const double amplitude = m_start[kValues * pattern + AMPLITUDE];
+  for (double& value : m_windowY) value *= amplitude;
+  m_amplitudes.SetProfile(pattern, begin, m_windowY, amplitude);
 }
 
 int CEMGaussPatternFunctorImp::LinOptResiduum(const std::vector<double>& x, std::vector<double>& y,

@@ -6,17 +6,14 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-constexpr double kNegligible = 1e-12;
-
 // Below this share of the largest singular value, a direction is made of rounding errors.
 constexpr double kRoundingShare = 1e-14;
-
-bool Counts(double value) { return value > kNegligible; }
 
 }  // namespace
 
 void LinearAmplitudes::SetProfile(std::size_t profile, std::size_t first,
-                                  std::span<const double> values) {
+                                  std::span<const double> values, double height) {
+  constexpr double kNegligible = 1e-12;
   const auto isZero = [](double value) { return value == 0.0; };
   const auto begin = std::ranges::find_if_not(values, isZero);
   const auto end = std::find_if_not(values.rbegin(), std::reverse_iterator(begin), isZero).base();
@@ -24,6 +21,7 @@ void LinearAmplitudes::SetProfile(std::size_t profile, std::size_t first,
   Profile& target = m_profiles[profile];
   target.first = first + (begin - values.begin());
   target.values.assign(begin, end);
+  target.negligible = kNegligible * std::abs(height);
   target.isNew = true;
 }
 
@@ -32,9 +30,8 @@ double LinearAmplitudes::Product(const Profile& a, const Profile& b) {
   const std::size_t end = std::min(a.first + a.values.size(), b.first + b.values.size());
   double sum = 0.0;
   for (std::size_t i = first; i < end; ++i) {
-    const double u = a.values[i - a.first];
-    const double v = b.values[i - b.first];
-    if (Counts(u) && Counts(v)) sum += u * v;
+    const std::size_t u = i - a.first, v = i - b.first;
+    if (a.Counts(u) && b.Counts(v)) sum += a.values[u] * b.values[v];
   }
   return sum;
 }
@@ -60,7 +57,7 @@ bool LinearAmplitudes::Fit(std::span<double> data) {
     const Profile& profile = m_profiles[k];
     scale[k] = m_products(k, k) > 0.0 ? 1.0 / std::sqrt(m_products(k, k)) : 0.0;
     for (std::size_t i = 0; i < profile.values.size(); ++i) {
-      if (Counts(profile.values[i])) projections[k] += profile.values[i] * data[profile.first + i];
+      if (profile.Counts(i)) projections[k] += profile.values[i] * data[profile.first + i];
     }
     projections[k] *= scale[k];
     if (!std::isfinite(projections[k])) return false;

@@ -18,8 +18,9 @@ class LinearAmplitudes {
       : m_profiles(count), m_products(count, count), m_amplitudes(count) {}
 
   // The values of a profile at the data points from `first` on; it is 0 elsewhere. Values up to
-  // 1e-12 do not influence the amplitudes.
-  void SetProfile(std::size_t profile, std::size_t first, std::span<const double> values);
+  // 1e-12 of its full height, which may lie outside the data, do not influence the amplitudes.
+  void SetProfile(std::size_t profile, std::size_t first, std::span<const double> values,
+                  double height);
 
   // Solves for the amplitudes and turns the data into residuals, model minus data. All profiles lie
   // within the data. False when there is no solution: nothing has changed then.
@@ -32,7 +33,10 @@ class LinearAmplitudes {
   struct Profile {
     std::size_t first = 0;
     std::vector<double> values;
+    double negligible = 0.0;
     bool isNew = true;
+
+    bool Counts(std::size_t i) const { return values[i] > negligible; }
   };
 
   static double Product(const Profile& a, const Profile& b);

@@ -86,8 +86,9 @@ bool CMultipleGaussParameterFunctorImp::SolveHeights(const std::vector<double>& 
   for (std::size_t k = 0; k < m_count; ++k) {
     const Shape shape{m_parameters[kValues * k + CENTRE], m_parameters[kValues * k + WIDTH]};
     if (!isNewData && m_profiled[k] == shape) continue;
-    EvaluateProfile(x, k, m_start[kValues * k + HEIGHT]);
-    m_heights.SetProfile(k, 0, m_profile);
+    const double height = m_start[kValues * k + HEIGHT];
+    EvaluateProfile(x, k, height);
+    m_heights.SetProfile(k, 0, m_profile, height);
     m_profiled[k] = shape;
   }
   if (!m_heights.Fit(std::span(y).first(x.size()))) return false;
