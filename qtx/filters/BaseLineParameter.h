@@ -135,7 +135,7 @@ class CMedianBaseLineParameter
   // How the noise is found. That of the differences is three standard deviations and takes
   // neighbouring points for independent: it is too small where the spectrum was smoothed. That of
   // the mean deviations is two, and several times too large in crowded spectra, as peaks count;
-  // HISTOGRAM_NOISE holds there.
+  // HISTOGRAM_NOISE holds there, but is too small for ion-trap scans in which most points are 0.
   enum ENUM_MEDIAN_BASELINE_NOISE_MODUS : int {
     LAGGED_DIFFERENCES = 0,
     LAGGED_DIFFERENCES_BY_DENSITY = 1,  // with lags that follow the density of the points

@@ -72,17 +72,16 @@ class CSequenceFilter {
     // Takes the drift out of time-of-flight line spectra, by ions that are in the MS1 spectra
     // throughout (CSpectraSeqLockMassParameter, CSequenceLockMassResult). The reader has to deliver
     // calibrators and to be an IMSMSInfoSeqAccess as well, which marks MS1 spectra by a negative
-    // index; other readers are refused with LOCKMASS_IREADACCESS_WRONG. A run of MS1 spectra alone,
-    // such as a CVectorSSA, goes through a CMSnSSA(run, nullptr, nullptr, error). For an ANDI-MS
-    // file, derive a class from that interface and CYXNetCDFSSA, and give it a file of calibrators.
+    // index; other readers are refused with LOCKMASS_IREADACCESS_WRONG. A CVectorSSA, or an ANDI-MS
+    // file with its file of calibrators, goes through a CMSnSSA, which takes the indices; with
+    // CMSnSSA(run, nullptr, nullptr, error) all spectra are MS1.
     // The writer is not used: an ICalibSSA with the calibrators of the result is the corrected run.
     //
     // The drift is smoothed by a running median. With several lock masses its width is the one that
     // leaves them the least scatter, which tends to be the least that is allowed: set a minimal
     // averaging time. Spectra between two MS1 spectra get the mean of their corrections, and all
     // before the first and after the last lock peak that of the nearest one. Failures have the
-    // LOCKMASS_ codes, or that
-    // of a calibrator that is unusable after its correction.
+    // LOCKMASS_ codes, or that of a calibrator that is unusable after its correction.
     LOCK_MASS_CALIBRATION = 2,
   };
 

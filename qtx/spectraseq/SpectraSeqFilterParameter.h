@@ -25,6 +25,7 @@ class CSpectraSeqFilterParameter
 //   CSpectraSeqOpParameter settings;
 //   settings.Set_SpectrumMode(CSpectraSeqOpParameter::INTERPOLATED_ON_GRID);
 //   settings.Set_AlgorithmMode(CSpectraSeqOpParameter::SUM);
+//   settings.Set_Calibrator(calibrator);  // or a mass width far below that of the peaks
 //   CFilterBase sum(CFilterBase::SPECTRA_SEQ_OP, settings, error);
 //   for (Spectrum& spectrum : run) sum.Filter(&spectrum.masses, &spectrum.intensities, error);
 //   CSpectraSeqFilterResult result;
@@ -65,11 +66,9 @@ class CSpectraSeqOpParameter
     LINE_LIST = 3,
     WEIGHTED_LINE_LIST = 5,
     // Lines fall into fixed bins of one width. Those beyond the m/z axis, if one is set, fall into
-    // its
-    // first or last bin, and those outside the start and end mass are ignored. In the end bins are
-    // joined whose lines lie within nine tenths of the width; in the next two modes, lines within
-    // the
-    // width.
+    // its first or last bin, and those outside the start and end mass are ignored. In the end bins
+    // are joined whose lines lie within nine tenths of the width; in the next two modes, lines
+    // within the width.
     BINNED_LINES = 6,
     WEIGHTED_BINNED_LINES = 7,
     // A line with any intensity joins the nearest one so far if that is within the width.
