@@ -253,6 +253,33 @@ TEST(OperatorCalibration, BringsEverySpectrumToTheCalibrants) {
   }
 }
 
+TEST(OperatorCalibration, TakesExportsWithoutTheirZeros) {
+  HostRun run = MiscalibratedRun(), written(run.type);
+  for (auto& [time, x, y, calibrator] : run.spectra) {
+    Values masses, intensities;
+    for (std::size_t k = 0; k < x.size(); ++k) {
+      if (y[k] < 20) continue;
+      masses.push_back(x[k]);
+      intensities.push_back(y[k]);
+    }
+    x = masses;
+    y = intensities;
+  }
+  CSpectraSeqOpCalibParameter calibration;
+  calibration.Set_CalibListMode(calibration.GIVEN_CALIBRANTS);
+  calibration.Set_CalibList(kCalibrants);
+  CSequenceOpCalibParameter settings;
+  settings.Set_SpectraSeqOpCalibParameter(calibration);
+  CQTXError::ERRORCODES error;
+  CSequenceFilter filter(CSequenceFilter::OPERATOR_CALIBRATION, settings, error);
+  filter.Filter(&run, &written, error, nullptr, nullptr);
+  ASSERT_EQ(error, 1);
+  for (const auto& spectrum : written.spectra) {
+    for (const double mass : kCalibrants)
+      EXPECT_NEAR(CentroidNear(spectrum.x, spectrum.y, mass), mass, 0.003);
+  }
+}
+
 TEST(OperatorCalibration, RefusesASumFarLongerThanItsSpectra) {
   HostRun run = MiscalibratedRun();
   run.spectra[2].x.push_back(1e8);

@@ -1,35 +1,9 @@
 #include "qtx/chromatography/internal/RunPreparation.h"
 
-#include <cmath>
-#include <cstdint>
-
 #include "qtx/spectraseq/SpectraSeqProc.h"
 #include "qtx/spectraseq/internal/LeftOutZeros.h"
 
 namespace ZELM::QTX::internal {
-namespace {
-
-// Peak finders count data points, and exports leave out those that are zero. When the masses lie on
-// the axis of the calibrator, but not one after the other from its beginning, this gives the whole
-// spectrum.
-bool FillAxis(const CCalibrator& calibrator, const std::vector<double>& masses,
-              const std::vector<double>& intensities, std::vector<double>& allMasses,
-              std::vector<double>& allIntensities) {
-  constexpr double kMostPoints = 1e7;
-  if (masses.empty() || masses.size() != intensities.size()) return false;
-  const double last = calibrator.MassToDIndex(masses.back());
-  if (!(last < kMostPoints) || std::llround(last) + 1 <= std::ssize(masses)) return false;
-  const std::vector<std::int64_t> points = PointsOnAxis(calibrator, masses);
-  if (points.empty() || points.front() < 0) return false;
-
-  allIntensities.assign(points.back() + 1, 0.0);
-  for (std::size_t k = 0; k < points.size(); ++k) allIntensities[points[k]] = intensities[k];
-  return calibrator.IndexToMass(0, static_cast<int>(points.back()), allMasses) ==
-             CQTXError::QTX_OK &&
-         allMasses.size() == allIntensities.size();
-}
-
-}  // namespace
 
 int ComputeRunBackground(const ISpectraSeqAccess& run, const WidthDefinition<double>& accuracy,
                          IProgressEvent* progress, IRequest* request, CSpectraSeqData& background) {
@@ -66,11 +40,13 @@ int FindPeaksOfSpectrum(CFinderBase& finder, const CCalibrator& calibrator,
   parameter.Set_Calibrator(calibrator);
   int error = CQTXError::QTX_OK;
   finder.SetParameter(parameter, error);
-  std::vector<double> allMasses, allIntensities;
-  if (masses != nullptr && intensities != nullptr &&
-      FillAxis(calibrator, *masses, *intensities, allMasses, allIntensities)) {
-    masses = &allMasses;
-    intensities = &allIntensities;
+  WholeSpectrum whole;
+  if (masses != nullptr && intensities != nullptr) {
+    whole = FillAxis(calibrator, *masses, *intensities);
+  }
+  if (!whole.masses.empty()) {
+    masses = &whole.masses;
+    intensities = &whole.intensities;
   }
   if (error == CQTXError::QTX_OK) finder.Detect(masses, intensities, error);
   if (error == CQTXError::QTX_OK) finder.GetResult(peaks, error);

@@ -2,17 +2,24 @@
 
 #include <vector>
 
+#include "qtx/spectraseq/internal/LeftOutZeros.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
 namespace ZELM::QTX::internal {
 
 // Other than RunSpectrum, it always refuses masses and intensities of different lengths, with the
-// code named.
+// code named, and profiles get the points back that an export has left out.
 struct LoadedSpectrum : RunSpectrum {
   CQTXError::ERRORCODES Load(
       const ISpectraSeqAccess& sequence, unsigned int i,
       CQTXError::ERRORCODES ofUnequalLengths = CQTXError::CCLASSIFICATION_SPECTRA_DATA) {
-    return LoadChecked(sequence, i, ofUnequalLengths);
+    const CQTXError::ERRORCODES error = LoadChecked(sequence, i, ofUnequalLengths);
+    if (error != CQTXError::QTX_OK || type != ISpectraSeqAccess::PROFILE_SPECTRUM) return error;
+    if (WholeSpectrum whole = FillAxis(calibrator, x, y); !whole.masses.empty()) {
+      x = std::move(whole.masses);
+      y = std::move(whole.intensities);
+    }
+    return error;
   }
 };
 

@@ -39,6 +39,23 @@ std::vector<std::int64_t> PointsOnAxis(const CCalibrator& calibrator,
   return points;
 }
 
+WholeSpectrum FillAxis(const CCalibrator& calibrator, std::span<const double> masses,
+                       std::span<const double> intensities) {
+  constexpr double kMostPoints = 1e7;
+  if (masses.empty() || masses.size() != intensities.size()) return {};
+  const double last = calibrator.MassToDIndex(masses.back());
+  if (!(last < kMostPoints) || std::llround(last) + 1 <= std::ssize(masses)) return {};
+  const std::vector<std::int64_t> points = PointsOnAxis(calibrator, masses);
+  if (points.empty() || points.front() < 0) return {};
+
+  WholeSpectrum whole{{}, std::vector<double>(points.back() + 1)};
+  for (std::size_t k = 0; k < points.size(); ++k) whole.intensities[points[k]] = intensities[k];
+  const int error = calibrator.IndexToMass(0, static_cast<int>(points.back()), whole.masses);
+  const bool isWhole =
+      error == CQTXError::QTX_OK && whole.masses.size() == whole.intensities.size();
+  return isWhole ? whole : WholeSpectrum();
+}
+
 void PointSpacing::Learn(std::span<const double> masses, const CCalibrator* calibrator) {
   constexpr double kMostSteps = 10.0;  // single ions are further apart
   if (masses.size() < 2) return;

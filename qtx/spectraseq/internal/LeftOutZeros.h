@@ -18,6 +18,15 @@ namespace ZELM::QTX::internal {
 std::vector<std::int64_t> PointsOnAxis(const CCalibrator& calibrator,
                                        std::span<const double> masses);
 
+// Peak finders count data points, and so they need all of them. When the masses lie on the axis of
+// the calibrator, but not one after the other from its beginning, this is the spectrum with every
+// point up to the last one. Otherwise it is empty.
+struct WholeSpectrum {
+  std::vector<double> masses, intensities;
+};
+WholeSpectrum FillAxis(const CCalibrator& calibrator, std::span<const double> masses,
+                       std::span<const double> intensities);
+
 // A zero to put in before point `next`, or after all when that is the number of points.
 struct LeftOutZero {
   std::size_t next;

@@ -95,6 +95,34 @@ TEST_F(ClassificationPrepArea, RecalibrationAlignsTrainingAndNewSpectra) {
   for (const auto& row : rows) EXPECT_NEAR(row[2] / data[0][0][2], 1.0, 0.04);
 }
 
+TEST_F(ClassificationPrepArea, ExportsWithoutZerosGiveTheSameFeatures) {
+  Measure(3, 3);
+  for (HostRun* run : {&first, &second}) {
+    for (double& intensity : run->spectra[0].y) intensity = std::max(intensity - 130.0, 0.0);
+    for (double& intensity : run->spectra[1].y) intensity = std::max(intensity - 190.0, 0.0);
+    for (double& intensity : run->spectra[2].y) intensity = std::max(intensity - 250.0, 0.0);
+  }
+  ASSERT_EQ(Prepare(), kOK);
+  const std::vector<double> masses = Stored().Get_Masses();
+  const FeatureData complete = data;
+  for (HostRun* run : {&first, &second}) {
+    for (auto& [time, x, y, calibrator] : run->spectra) {
+      for (std::size_t k = y.size() - 1; k-- > 0;) {
+        if (y[k] != 0.0) continue;
+        x.erase(x.begin() + k);
+        y.erase(y.begin() + k);
+      }
+    }
+  }
+  ASSERT_EQ(Prepare(), kOK);
+  EXPECT_THAT(Stored().Get_Masses(), Pointwise(DoubleNear(0.01), masses));
+  for (int c = 0; c < 2; ++c) {
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_THAT(data[c][i], Pointwise(DoubleNear(1e-4 * complete[c][i][0]), complete[c][i]));
+    }
+  }
+}
+
 TEST_F(ClassificationPrepArea, TheAverageKeepsItsLevelWhereNotAllSpectraReach) {
   samples.noise = 0.0;
   Measure(3, 3);

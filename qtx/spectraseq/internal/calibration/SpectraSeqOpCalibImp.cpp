@@ -84,6 +84,11 @@ void CSpectraSeqOpCalibImp::FindPeaks(Spectrum spectrum, std::vector<double>& ma
   constexpr int kLeastSummationWidth = 3;
   constexpr unsigned int kMostPeaks = 100;
   constexpr double kFlatness = 0.2;
+  if (WholeSpectrum whole = FillAxis(spectrum.calibrator, spectrum.x, spectrum.y);
+      !whole.masses.empty()) {
+    spectrum.x = std::move(whole.masses);
+    spectrum.y = std::move(whole.intensities);
+  }
   CSumPeakFinderParameter settings;
   if (double resolution; m_parameter.Get_Resolution(resolution)) {
     settings.Set_Resolution(resolution, kLeastSummationWidth);
