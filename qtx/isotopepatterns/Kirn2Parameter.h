@@ -28,6 +28,10 @@ class CDeisotoping;
 // costs up to a fifth of the clear ions, and more where a peak has fewer than two data points. Find
 // the peaks with CFinderBase::SUM_PEAK_FINDER there, and give CKIRN2Imp their list.
 //
+// Molecules with sulfur, chlorine or bromine may come back more than once: their heavy isotopes lie
+// nearer than the model has them, and make patterns of their own, 1.996 to 1.999 Da apart. In
+// crowded mixtures compounds may also be that far apart, as one with SH2 in the place of O2 is.
+//
 // Isotopes have to be resolved. Heavy proteins whose isotopes are not give nothing here; find their
 // charge states with CFinderBase::SUM_PEAK_FINDER and gather them with CDeconvolution.
 class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFinderParameter,
