@@ -141,7 +141,8 @@ class CReCalibrationControl {
   void Set_DeviceID(ID_DEVICE device) { m_device = device; }
 
   // Recalibrates in place and returns the result state. A calibrator that is passed is set first,
-  // and receives the refitted one.
+  // and receives the refitted one. Fragment spectra are not for this class: it refuses most of
+  // them, and takes some 25 reference masses for VAUL, where CCalibrator::Recalibrate() takes one.
   int Recalibrate(ENUM_RECAL_MODE mode, std::vector<double>& masses);
   int Recalibrate(ENUM_RECAL_MODE mode, std::vector<double>& masses, CCalibrator& calibrator);
   int Recalibrate(ENUM_RECAL_MODE mode, std::vector<CCalibPeak>& peaks);
