@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <limits>
 
 namespace ZELM::QTX::internal {
@@ -20,8 +21,8 @@ double EndOf(int stretch) {
   return stretch + 1 < kStretches ? std::exp((stretch + 1) * kLogOfRatio) : kUnknown;
 }
 
-}  // namespace
-
+// Which points on the axis of a calibrator have these masses. Empty unless each of them has a point
+// of its own, in ascending order.
 std::vector<std::int64_t> PointsOnAxis(const CCalibrator& calibrator,
                                        std::span<const double> masses) {
   constexpr double kOnPoint = 0.25, kMostPoints = 1e9;
@@ -38,6 +39,8 @@ std::vector<std::int64_t> PointsOnAxis(const CCalibrator& calibrator,
   }
   return points;
 }
+
+}  // namespace
 
 WholeSpectrum FillAxis(const CCalibrator& calibrator, std::span<const double> masses,
                        std::span<const double> intensities) {

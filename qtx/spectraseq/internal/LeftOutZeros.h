@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstddef>
-#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -12,11 +11,6 @@
 // points a spacing apart, down to single ones, with wide gaps between them.
 
 namespace ZELM::QTX::internal {
-
-// Which points on the axis of a calibrator have these masses. Empty unless each of them has a point
-// of its own, in ascending order.
-std::vector<std::int64_t> PointsOnAxis(const CCalibrator& calibrator,
-                                       std::span<const double> masses);
 
 // Peak finders count data points, and so they need all of them. When the masses lie on the axis of
 // the calibrator, but not one after the other from its beginning, this is the spectrum with every
