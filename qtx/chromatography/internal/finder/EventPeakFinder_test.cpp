@@ -137,6 +137,16 @@ TEST(EventPeakFinder, FindsWidePeaksWhenTheSmoothingIsWide) {
   }
 }
 
+TEST(EventPeakFinder, TheRobustNoiseRevealsWidePeaksByDefault) {
+  std::vector<ElutionProfile> peaks;
+  for (int k = 0; k < 8; ++k) peaks.push_back(ElutionProfile::OfHeight(100 + 150 * k, 6, 100));
+  unsigned int found = 0;
+  for (const unsigned int seed : {1, 2, 3, 4, 5}) {
+    found += Find(3, Parameter(), SimulatedTrace(1250, peaks, {1000}, 6.0, seed)).GetCount();
+  }
+  EXPECT_NEAR(found, 40, 2);
+}
+
 TEST(EventPeakFinder, ASegmentDoesNotFeelTheLevelBeforeIt) {
   SimulatedTrace trace(300, {ElutionProfile::OfHeight(160, 5, 500)}, {30}, 3.0);
   for (int i = 0; i < 100; ++i) trace.intensities[i] += 2970.0;

@@ -70,7 +70,7 @@ inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart
 
 inline constexpr FinderRules kRulesV3{.apex = FinderRules::Apex::kHighestSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kThirdDifferences,
-                                      .slopeErrors = 2.0,
+                                      .slopeErrors = 1.0,
                                       .finalNoise = FinderRules::FinalNoise::kByTypeForArraysOnly,
                                       .hull = HullBaseLine::Generation::kThird,
                                       .hullLift = 1.0 / 3.0,
