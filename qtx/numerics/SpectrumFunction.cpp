@@ -18,8 +18,7 @@ using std::numbers::sqrt2;
 
 constexpr double kGaussianEnd = 7.0;      // in sigma
 constexpr double kNegligibleTail = 1e-6;  // tau in sigma
-constexpr double kEMGMaximumTolerance = 1e-4;
-constexpr double kHalfHeightTolerance = 1e-6;
+constexpr double kTolerance = 1e-7;       // of a position, in sigma + tau
 
 double NormGaussianHeight(double sigma, double area) { return area / sigma * (inv_sqrtpi / sqrt2); }
 
@@ -125,7 +124,7 @@ void CSpectrumFunction::EMGMaximum(double& xMax, double& yMax, double centre, do
       return;
     }
   }
-  CBrentSolver().FindRoot(centre, centre + factor * tau, slope, kEMGMaximumTolerance, xMax,
+  CBrentSolver().FindRoot(centre, centre + factor * tau, slope, kTolerance * (sigma + tau), xMax,
                           m_errorCode);
   yMax = EMGaussian(xMax, centre, sigma, tau, area);
 }
@@ -136,10 +135,10 @@ void CSpectrumFunction::EMGCharacteristics(double& xMax, double& yMax, double& f
   EMGMaximum(xMax, yMax, centre, sigma, tau, area);
   if (m_errorCode != CQTXError::QTX_OK) return;
   const CBrentSolver solver;
+  const double tolerance = kTolerance * (sigma + tau);
   const CEMGFwhmFunctor belowHalf(centre, sigma, tau, area, yMax);
-  solver.FindRoot(centre - 5.0 * sigma, xMax, belowHalf, kHalfHeightTolerance, left, m_errorCode);
-  solver.FindRoot(xMax, xMax + 10.0 * (sigma + tau), belowHalf, kHalfHeightTolerance, right,
-                  m_errorCode);
+  solver.FindRoot(centre - 5.0 * sigma, xMax, belowHalf, tolerance, left, m_errorCode);
+  solver.FindRoot(xMax, xMax + 10.0 * (sigma + tau), belowHalf, tolerance, right, m_errorCode);
   fwhm = right - left;
 }
 

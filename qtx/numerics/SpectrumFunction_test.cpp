@@ -69,6 +69,12 @@ TEST(SpectrumFunction, EMGMaximumAndWidthAreThoseOfTheCurve) {
     EXPECT_NEAR(curve(right), yMax / 2.0, 1e-6 * yMax);
     EXPECT_TRUE(left < xMax && xMax < right);
     EXPECT_DOUBLE_EQ(fwhm, right - left);
+
+    // The same on an axis in another unit, or at another resolution.
+    double xMaxScaled, yMaxScaled, fwhmScaled;
+    function.EMGCharacteristics(xMaxScaled, yMaxScaled, fwhmScaled, 500e-9, 1e-9, tau * 1e-9, 3.0);
+    EXPECT_NEAR(xMaxScaled * 1e9, xMax, 1e-4);
+    EXPECT_NEAR(fwhmScaled * 1e9, fwhm, 1e-4);
   }
 }
 
