@@ -115,16 +115,16 @@ double CPeakFinder::NoiseAt(double position) const {
 }
 
 // Walks down a flank, at most to `last`: past the point where it turns convex, and then for as long
-// as it is steeper than the slope given.
-int CPeakFinder::EndOfFlank(int from, int last, int direction, double leastSlope) const {
+// as it falls.
+int CPeakFinder::EndOfFlank(int from, int last, int direction) const {
   const auto hasNext = [&](int i) { return direction * (last - i) > 0; };
   int i = from;
   while (hasNext(i) && !(m_curvature[i] > 0.0)) i += direction;
-  while (hasNext(i) && -direction * m_slope[i + direction] > leastSlope) i += direction;
+  while (hasNext(i) && -direction * m_slope[i + direction] > 0.0) i += direction;
   return i;
 }
 
-// The width of clear peaks in data points, averaged by their heights; 0 without any.
+// The width of clear peaks in data points, their mean weighted by the heights; 0 without any.
 double CPeakFinder::MeasurePeakWidth(int first, int last) const {
   constexpr double kClear = 3.0;
   double widths = 0.0, heights = 0.0;

@@ -54,7 +54,7 @@ class CPeakFinder {
   double MeasurePeakWidth(int first, int last) const;
   double NoiseAt(double position) const;
   bool SlopeTurnsAt(int i) const { return m_slope[i - 1] > 0.0 && m_slope[i] <= 0.0; }
-  int EndOfFlank(int from, int last, int direction, double leastSlope) const;
+  int EndOfFlank(int from, int last, int direction) const;
 
   // PeakFinder_Scan.cpp
   std::optional<CMSPeakEntry> AnalyzeMaximum(int i, double noiseThreshold, double threshold,

@@ -63,8 +63,8 @@ std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThres
 
   peak.apex = m_y[i] > m_y[i - 1] ? i : i - 1;
   peak.position = std::lerp(m_x[i - 1], m_x[i], m_slope[i - 1] / (m_slope[i - 1] - m_slope[i]));
-  int left = peak.m_StartIdx = EndOfFlank(i - 1, 1, -1, 0.0);
-  int right = peak.m_EndIdx = EndOfFlank(i, Size() - 1, +1, 0.0);
+  int left = peak.m_StartIdx = EndOfFlank(i - 1, 1, -1);
+  int right = peak.m_EndIdx = EndOfFlank(i, Size() - 1, +1);
   while (left > 0 && m_y[left - 1] < m_y[left]) --left;
   while (right < Size() - 1 && m_y[right + 1] < m_y[right]) ++right;
   const double leftHalf = HalfHeightCrossing(left, i, +1, peak.intensity);
