@@ -19,10 +19,10 @@ void RaiseToCutOffNoise(const std::vector<double>& intensities, const CCalibrato
                         CNoiseResultByVector& noise) {
   std::vector<double> masses, cutOff, levels = noise.Get_NoiseVector();
   calibrator.IndexToMass(0, static_cast<int>(intensities.size()) - 1, masses);
+  if (masses.size() != intensities.size() || levels.size() != intensities.size()) return;
   const std::optional<NoiseCurve> curve = FindCutOffNoise(masses, intensities);
   CFunction function;
-  if (!curve || levels.size() != masses.size() ||
-      curve->MakeFunction(CFunction::FM_AKIMA, 0.0, function) != CQTXError::QTX_OK) {
+  if (!curve || curve->MakeFunction(CFunction::FM_AKIMA, 0.0, function) != CQTXError::QTX_OK) {
     return;
   }
   function(masses, cutOff);
