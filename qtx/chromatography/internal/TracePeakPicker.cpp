@@ -52,7 +52,7 @@ void FitToMassTraces(Parameter& parameter, double minimalNoise) {
   parameter.Set_UseLinearRegression(true);
   parameter.Set_InterpolateEndpoints(true);
   parameter.Set_FACMode(true);
-  parameter.Set_UseHalvornHistNoise(false);  // a peak fills its trace, and would be its own noise
+  parameter.Set_UseHalvornHistNoise(true);
   parameter.Set_NoiseType(Parameter::NOISE_MASS_TRACE);
   parameter.Set_SkimRatio(Parameter::kDefaultSkimRatio);
   parameter.Set_AreaThresholdRel(0.0);

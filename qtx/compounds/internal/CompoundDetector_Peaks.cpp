@@ -86,7 +86,9 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
   if (ofHost != nullptr) {
     ChromParameter settings = *ofHost;
     FitToMassTraces(settings, minimalNoise);
-    // The threshold waits for the noise of the run. In a short trace a peak is its own noise.
+    // In a short trace a peak is its own noise: for a histogram of the trace, and for the
+    // threshold, which waits for the noise of the run.
+    settings.Set_UseHalvornHistNoise(false);
     settings.Set_ThreshSN(0.0);
     settings.Get_SmoothingWidth(extension);
     finder.SetParameter(settings, finderState);
