@@ -68,10 +68,11 @@ void RemoveIsotopes(std::span<const double> x, std::vector<Summit>& maxima) {
   std::erase_if(maxima, [&](const Summit&) { return isIsotope[i++]; });
 }
 
-NoiseSample SampleMaxima(const NoiseRegion& region, double intensityStep, const Options& options) {
+NoiseSample SampleMaxima(const NoiseRegion& region, double intensityStep, const Options& options,
+                         bool withIsotopes) {
   const auto [first, end] = region.InsideOrAtEnds();
   std::vector<Summit> maxima = FindSummits(region.y, first, end, intensityStep);
-  if (options.useDistanceBasedCleanup && !maxima.empty()) RemoveIsotopes(region.x, maxima);
+  if (!withIsotopes && !maxima.empty()) RemoveIsotopes(region.x, maxima);
   NoiseSample sample;
   sample.Reserve(maxima.size());
   for (const Summit& maximum : maxima) {
@@ -180,7 +181,10 @@ NoiseCurve SegmentNoises(const NoiseSample& sample, std::size_t count, const Noi
 // The levels before any correction. Without enough points for a segment there is a single one.
 NoiseCurve FindLevels(const NoiseRegion& region, const Options& options, bool& hasSegments) {
   const double intensityStep = region.IntensityStep(NoiseRegion::EqualNeighbours::kIgnore);
-  NoiseSample sample = SampleMaxima(region, intensityStep, options);
+  NoiseSample sample =
+      SampleMaxima(region, intensityStep, options, !options.useDistanceBasedCleanup);
+  // A short spectrum needs all of its maxima: in a few mass units nearly every one has a partner.
+  if (sample.IsTooSmall()) sample = SampleMaxima(region, intensityStep, options, true);
   std::size_t count = SegmentsFor(sample.values.size(), options);
   if (sample.IsTooSmall()) {
     sample = region.AllPoints();

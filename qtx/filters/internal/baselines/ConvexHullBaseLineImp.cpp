@@ -76,11 +76,13 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Hul
                   const ConvexHullNodesParameter& settings, Generation generation,
                   HullBaseLine& hull, CBaseLineResult& result) {
   using Settings = ConvexHullNodesParameter;
+  // In a short spectrum an eighth of the points could lie within a peak.
+  constexpr int kLeastStretch = 125;
   // The second generation has no flatness of its own.
   HullBaseLine::Rules rules{
       generation,
       SettingOr(settings, &Settings::Get_LowerDistanceLimit, Settings::kDefaultLowerDistanceLimit),
-      SettingOr(settings, &Settings::Get_Flatness, Settings::kDefaultFlatness)};
+      SettingOr(settings, &Settings::Get_Flatness, Settings::kDefaultFlatness), kLeastStretch};
   if (!hull.Subtract(masses, y, range, rules)) return;
   if (generation == Generation::kThird) {
     // It is no failure when the diagnostic file cannot be written.

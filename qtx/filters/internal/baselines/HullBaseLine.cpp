@@ -98,8 +98,9 @@ bool HullBaseLine::Subtract(std::span<const double> masses, std::span<double> y,
   if (!m_spectrum.Smooth(window, kSmoothingWidth)) return false;
 
   constexpr int kFewestSegments = 8;
-  const HullNodeRules nodeRules{HullNodeRules::ArchWidth(rules.flatness),
-                                static_cast<int>(y.size()) / kFewestSegments};
+  const HullNodeRules nodeRules{
+      HullNodeRules::ArchWidth(rules.flatness),
+      std::max(static_cast<int>(y.size()) / kFewestSegments, rules.leastStretch)};
   SortPlaces(m_spectrum.FindNodes(window, window.last - 1, nodeRules), rules.generation);
   std::erase_if(m_places, [&](int place) {
     const int point = m_spectrum.Point(place);

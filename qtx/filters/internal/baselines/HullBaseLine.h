@@ -81,6 +81,8 @@ class HullBaseLine {
     Generation generation;
     double leastDistance;  // in mass; closer nodes are joined
     double flatness = ConvexHullNodesParameter::kDefaultFlatness;
+    // Between two nodes lies at most an eighth of the signal, or this many points if that is more.
+    int leastStretch = 0;
     // Known peaks, one after the other. Between the ends of each there is no node.
     std::span<const HullWindow> peaks{};
   };
