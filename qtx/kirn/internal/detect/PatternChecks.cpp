@@ -37,13 +37,15 @@ bool IsCrowded(const Record& record, const RecordsByMass& accepted) {
 }
 
 // Whether a record is a hundred times better within the span of the pattern, or some thirty times
-// from an isotope below it to just above. Records that are gone do not count.
+// from an isotope below it to just above. Records that are gone do not count. Isotopes lie the
+// closer the higher the charge is, if it can be relied on.
 bool IsDominated(const KirnRecords& records, const std::vector<bool>& isGone, std::ptrdiff_t i) {
   constexpr double kMargin = 0.5;
   const Record& record = records[i];
-  const double span = record.NumPeaksPattern * kPeptideIsotopeDistance + kMargin;
+  const double isotope = kPeptideIsotopeDistance / (record.TrustCharge ? record.Charge : 1);
+  const double span = record.NumPeaksPattern * isotope + kMargin;
   for (const int direction : {-1, 1}) {
-    const double near = direction < 0 ? kPeptideIsotopeDistance + kMargin : kMargin;
+    const double near = direction < 0 ? isotope + kMargin : kMargin;
     for (std::ptrdiff_t k = i; 0 <= k && k < std::ssize(records); k += direction) {
       const double distance = std::abs(records[k].m_dMass - record.m_dMass);
       if (distance > std::max(span, near)) break;

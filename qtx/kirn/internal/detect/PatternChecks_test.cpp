@@ -103,6 +103,17 @@ TEST(PatternChecks, FarBetterNeighboursRemoveAPattern) {
                          Pattern(21.2, 0.02), Pattern(23.0, 0.005), Pattern(24.0, 0.005)};
   ApplyFinalFilter(records, SettingsOfKind(1), 100.0, Neighbours::kDominate);
   EXPECT_EQ(Masses(records), (std::vector{18.8, 20.0, 20.3, 24.0}));
+
+  // At charge 3 the first pattern ends below 21.
+  records = {Pattern(20.0, 0.005), Pattern(22.0)};
+  records[0].Set_Charge(3);
+  KirnRecords trusted = records;
+  trusted[0].Set_TrustCharge(true);
+  ApplyFinalFilter(records, SettingsOfKind(1), 100.0, Neighbours::kDominate);
+  ApplyFinalFilter(trusted, SettingsOfKind(1), 100.0, Neighbours::kDominate);
+  EXPECT_EQ(Masses(records), (std::vector{22.0}));
+  EXPECT_EQ(Masses(trusted), (std::vector{20.0, 22.0}));
+
   records = {Pattern(19.0, 0.05), Pattern(19.7, 0.15), Pattern(20.0), Pattern(21.0, 0.05)};
   RemoveCrazyPatterns(records);
   EXPECT_EQ(Masses(records), (std::vector{19.0, 20.0}));
