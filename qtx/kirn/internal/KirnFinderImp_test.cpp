@@ -124,6 +124,22 @@ TEST(KirnFinder, NarrowPatternsOfAnyChargeAreFoundAlone) {
   }
 }
 
+// Of a magnitude all noise is positive, and between narrow isotopes there is room for many peaks.
+TEST(KirnFinder, NoiseBetweenNarrowIsotopesDoesNotDecideOnTheCharge) {
+  constexpr double kResolution = 60000.0;
+  for (const Ion& ion : {Ion{518.8, 2, 500.0}, {563.18, 2, 500.0}, {692.68, 1, 500.0}}) {
+    for (unsigned int seed = 1; seed <= 12; ++seed) {
+      PeptideSpectrum spectrum(ion.mz - 12.0, ion.mz + 14.0, 0.2 * ion.mz / kResolution, 0.0, seed);
+      spectrum.Add(ion, ion.mz / kResolution);
+      for (double& value : spectrum.y) value = std::abs(value);
+      CKirnParameter settings = SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_HIGH_CHARGES);
+      settings.Set_ChargeLimit(20);
+      settings.Set_ThreshSN(CKirnParameter::kDefaultThreshSN);
+      ExpectIons(Annotate(spectrum, settings), spectrum.ions, 0.001);
+    }
+  }
+}
+
 TEST(KirnFinder, NarrowPatternsComeBackOnceAndWithinATenthOfAPpm) {
   for (const double mz : {2500.2, 3800.9, 4200.1, 6000.0}) {
     PeptideSpectrum spectrum(mz - 10.0, mz + 20.0, 0.02 / 6.0);
