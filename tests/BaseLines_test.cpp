@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <utility>
 
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/filters/BaseLineResult.h"
@@ -161,6 +162,36 @@ TEST(BaseLines, HoldOnWhatALaboratoryRecords) {
       EXPECT_TRUE(mostOff == 0.0 || *median < mostOff) << *median;
       EXPECT_TRUE(noise == 0.0 || std::abs(corrected.noise / sigma - noise) < 0.3 * noise)
           << corrected.noise / sigma;
+    }
+  }
+}
+
+// Pieces of a spectrum with a peak every hundred points.
+TEST(BaseLines, KnowTheNoiseOfShortSpectra) {
+  const ScratchFolder folder;
+  constexpr double kSigma = 10.0;
+  constexpr int kRuns = 20;
+  for (const int size : {200, 300, 500, 1000}) {
+    for (const auto& [mode, expected] : {std::pair(CFilterBase::CONVEX_HULL_V2_BASELINE, 1.5),
+                                         std::pair(CFilterBase::CONVEX_HULL_V3_BASELINE, 2.2),
+                                         std::pair(CFilterBase::LOCAL_HISTOGRAM_BASELINE, 2.1),
+                                         std::pair(CFilterBase::TOP_HAT_BASELINE, 2.4)}) {
+      std::mt19937 random;
+      std::normal_distribution<double> noise(300.0, kSigma);
+      double found = 0.0, height = 0.0;
+      for (int run = 0; run < kRuns; ++run) {
+        std::vector<double> x(size), y(size);
+        for (int i = 0; i < size; ++i) {
+          const double distance = std::remainder(i - 37.0, 100.0) / 3.0;
+          x[i] = 1500.0 + 0.02 * i;
+          y[i] = noise(random) + 2000.0 * std::exp(-0.5 * distance * distance);
+        }
+        const Corrected corrected = TakeOff(mode, x, y);
+        found += corrected.noise / kRuns;
+        height += corrected.y[37] / kRuns;
+      }
+      EXPECT_NEAR(found / kSigma, expected, 0.3 * expected) << mode << " on " << size;
+      EXPECT_NEAR(height, 2000.0, 40.0) << mode << " on " << size;
     }
   }
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/testing/SpectrumWithBaseLine.h"
@@ -52,6 +54,22 @@ TEST(SpectrumBackground, LeavesSpectraAloneWithoutABaselineForThem) {
   std::vector<double> none;
   const CMedianBaseLineParameter median;
   EXPECT_EQ(SpectrumBackground().SubtractBaseLine(&median, none), CQTXError::FILTER_ARRAYSIZE);
+}
+
+// A new filter for baselines gets its case in FilterOf, or is named here.
+TEST(SpectrumBackground, HasAnAnswerForEveryBaselineFilter) {
+  std::set<int> known{CFilterBase::TANGENTIAL_BASELINE, CFilterBase::MEAN_BASELINE,
+                      CFilterBase::LOCAL_HISTOGRAM_BASELINE, CFilterBase::TOP_HAT2_BASELINE};
+  for (int id = 0; id < 1000; ++id) {
+    const auto mode = SpectrumBackground::FilterOf(CParameter::E_PARAMETER_CLASSES(id));
+    if (mode) known.insert(*mode);
+  }
+  for (int mode = 1; mode < 1000; ++mode) {
+    CBaseLineResult result;
+    int error = 0;
+    CFilterBase(CFilterBase::E_FilterMode(mode)).GetResult(result, error);
+    EXPECT_TRUE(error != CQTXError::QTX_OK || known.contains(mode)) << mode;
+  }
 }
 
 TEST(FitsMasses, OnlyWhereThePointsAreComplete) {

@@ -8,9 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <limits>
-#include <random>
 #include <string>
-#include <utility>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"
@@ -64,33 +62,6 @@ std::vector<double> NodesOf(const CBaseLineResult& result) {
   std::vector<double> nodes;
   baseLine.GetXValues(nodes);
   return nodes;
-}
-
-// Pieces of a spectrum with a peak every hundred points.
-TEST_F(ConvexHullBaseLine, KnowsTheNoiseOfShortSpectra) {
-  constexpr double kSigma = 10.0;
-  constexpr int kRuns = 20;
-  for (const int size : {200, 300, 500, 1000}) {
-    for (const auto& [mode, expected] : {std::pair(kSecond, 1.5), std::pair(kThird, 2.2)}) {
-      std::mt19937 random;
-      std::normal_distribution<double> noise(300.0, kSigma);
-      double sum = 0.0, highest = 0.0;
-      for (int run = 0; run < kRuns; ++run) {
-        std::vector<double> x(size), y(size);
-        for (int i = 0; i < size; ++i) {
-          const double distance = std::remainder(i - 37.0, 100.0) / 3.0;
-          x[i] = 1500.0 + 0.02 * i;
-          y[i] = noise(random) + 2000.0 * std::exp(-0.5 * distance * distance);
-        }
-        double level = 0.0;
-        Run(mode, &x, y).Get_Noise(level);
-        sum += level / kRuns;
-        highest += y[37] / kRuns;
-      }
-      EXPECT_NEAR(sum / kSigma, expected, 0.3 * expected) << mode << " on " << size;
-      EXPECT_NEAR(highest, 2000.0, 40.0) << mode << " on " << size;
-    }
-  }
 }
 
 TEST_F(ConvexHullBaseLine, LeavesThePeaks) {

@@ -163,7 +163,13 @@ Nodes FindLevels(std::span<const double> x, std::span<const double> y, double st
                                    CLocalHistogramBaseLineParameter::kDefaultOverlap);
   double width = 0.0;
   settings.Get_SegmentWidth(width);
-  if (!(width > 0.0)) width = (end - start) / CountSegmentsByFlatness(settings);
+  if (!(width > 0.0)) {
+    // Fewer points would not tell noise from peaks.
+    constexpr double kFewestPoints = 50.0;
+    const double part = std::max(1.0 / CountSegmentsByFlatness(settings),
+                                 kFewestPoints / static_cast<double>(x.size()));
+    width = std::min(part, 1.0) * (end - start);
+  }
   // Windows without a width would never end.
   const double mostWindows = std::max(1e5, static_cast<double>(x.size()));
   const double step = std::max((1.0 - overlap) * width, (end - start) / mostWindows);
