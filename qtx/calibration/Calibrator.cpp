@@ -148,6 +148,7 @@ bool CCalibrator::Calibrate(ENUM_CALIB_MODE mode, std::vector<CBaseCalibrateData
 }
 
 unsigned int CCalibrator::MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode) const {
+  // In the order of the modes
   constexpr unsigned int kPoints[] = {1, 1, 1, 2, 1, 3, 3, 3, 3, 3, 3,
                                       2, 1, 1, 4, 4, 5, 4, 1, 1, 2, 3};
   return mode >= 0 && mode < std::ssize(kPoints) ? kPoints[mode] : 1;

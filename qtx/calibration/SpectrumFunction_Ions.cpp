@@ -90,6 +90,7 @@ void CSpectrumFunction::AddIonToSpectrum(const CCalibrator& calibrator,
 
   const double sigma = width * mass / calibrator.MassToRaw(mass);
   const double binWidth = mass - calibrator.DIndexToMass(calibrator.MassToDIndex(mass) - 1.0);
+  // In points: three sigma, and ten time constants of a tail.
   const double left = 3.0 * std::ceil(sigma / binWidth);
   const double right =
       shapeMode == ION_COUNTS ? left : std::trunc(10.0 * tau * std::exp(tau) / binWidth);

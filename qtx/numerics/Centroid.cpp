@@ -13,6 +13,14 @@
 #include "qtx/numerics/internal/GaussianWidth.h"
 #include "qtx/numerics/internal/PeakCentroid.h"
 
+// From its top a peak is followed down either flank to the last point above the cut level. The
+// limit, where the peak crosses this level, lies on the line to the next point; half heights are
+// found likewise, from there outwards or back towards the top.
+//
+// Between the limits the profile counts as straight from point to point, above the cut level alone:
+// the centroid is its first moment divided by its area. What stands below the cut, where noise and
+// neighbours rule, has no say, and the centroid moves smoothly with the peak.
+
 namespace ZELM::QTX {
 
 using namespace internal;
@@ -86,10 +94,9 @@ int FindLocalMaximum(const PeakProfile& profile, int& index) {
 // Walks from the top of the peak down one of its flanks to the last point that belongs to it.
 int WalkToCut(const PeakProfile& profile, const CentroidRules& rule, const Peak& peak, int step,
               std::int64_t& index) {
-  // Noise on a broad top may stand a little above the maximum, except far away from it.
+  // Noise on a broad top may stand a little above the maximum, except at the other end of the data.
   constexpr double kToleratedRise = 1.1;
-  const double nearby = static_cast<double>(profile.hi - profile.first) -
-                        0.125 * static_cast<double>(profile.lo - profile.first);
+  const std::int64_t otherEnd = profile.hi - profile.first;
   const bool endsInValley = rule.givenMaximum && !rule.riseCheck;
   const double valley = rule.valley - rule.baseline;
 
@@ -100,8 +107,8 @@ int WalkToCut(const PeakProfile& profile, const CentroidRules& rule, const Peak&
     if (endsInValley) {
       if (next < valley) return CQTXError::QTX_OK;
     } else {
-      const auto distance = static_cast<double>(std::abs(index + step - peak.top));
-      const double threshold = distance < nearby ? kToleratedRise * peak.height : peak.height;
+      const std::int64_t distance = std::abs(index + step - peak.top);
+      const double threshold = distance < otherEnd ? kToleratedRise * peak.height : peak.height;
       if (next > threshold) return CQTXError::CENTROID_PEAK_PART_OF_OTHER_PEAK;
     }
   }

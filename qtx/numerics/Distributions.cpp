@@ -150,6 +150,7 @@ class SignedPart {
   double Mean() const { return Count() == 0 ? 0.0 : m_sum / Count(); }
   double RootMeanSquare(double countOfAll) const { return std::sqrt(m_squares / countOfAll); }
 
+  // What 5 % exceed.
   double UpperQuantile() const {
     if (Count() == 0) return 0.0;
     const unsigned int rank = Count() / 20 + 1;

@@ -26,7 +26,10 @@ double UnderParabola(Abscissae x, const double* y) {
          ((2.0 - h1 / h0) * y[0] + sum / h0 * (sum / h1) * y[1] + (2.0 - h0 / h1) * y[2]);
 }
 
-// The method of Gill and Miller over at least four points.
+// The method of Gill and Miller over at least four points: each interval is integrated under the
+// cubic through the two points on either side of it, the first and last ones under the cubic of
+// their neighbour. The next term of Newton's formula follows from the fourth differences; it is
+// added to the integral, and is the estimate of the error.
 template <class Abscissae>
 int UnderCubics(Abscissae x, const double* y, unsigned int n, double& integral, double& error) {
   integral = error = 0.0;

@@ -16,6 +16,7 @@ using namespace internal;
 
 namespace {
 
+// Both belong to the method: so wide a cut takes next to nothing of normal noise.
 constexpr int kSymmetricCuts = 6;
 constexpr double kCutWidth = 4.0;  // in mean absolute deviations
 
@@ -50,7 +51,7 @@ void MedianNoise::Estimate(const std::vector<double>& values, int n, double& med
     cut(kCutWidth);
     if (median == lastMedian && noise == lastNoise) break;
   }
-  noise *= std::sqrt(std::numbers::pi / 2.0);
+  noise *= std::sqrt(std::numbers::pi / 2.0);  // the standard deviation of normal noise
 }
 
 int CMedianNoiseEstimator::SelectWithinBounds(const std::vector<double>& values, int n,

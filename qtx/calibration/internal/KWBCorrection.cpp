@@ -33,7 +33,8 @@ void KWBCorrection::SetData(const CKWBData& data) {
   makeFunction(1.0);
   m_largestShift = std::max((*m_function)(minimumMass, 1) - minimumMass,
                             (*m_function)(maximumMass, 1) - maximumMass);
-  // A large shift has to fade slowly, or masses beyond the range would change their order.
+  // A large shift has to fade slowly, or masses beyond the range would change their order: this
+  // keeps the slope of what is added below 0.71.
   const double fading = std::numbers::e / (4.0 * m_largestShift * m_largestShift);
   if (IsActive() && fading < 1.0) makeFunction(fading);
 }

@@ -91,6 +91,7 @@ Status CheckWidths(std::span<const int> widths, int size) {
   if (!std::ranges::all_of(widths, [&](int width) { return IsWidth(width, size); })) {
     return CMorphology<double>::MORPHOLOGY_WIDTH;
   }
+  // No window may reach beyond the block next to its own.
   const auto differTooMuch = [](std::int64_t a, std::int64_t b) {
     return b > 2 * a + 1 || a > 2 * b + 1;
   };

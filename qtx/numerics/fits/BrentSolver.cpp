@@ -77,6 +77,9 @@ void CBrentSolver::Minimize(double a, double b, const CDoubleFunctor& f, double 
   if (a == b) return;
   if (b < a) std::swap(a, b);
 
+  // The interval from a to b closes in on the minimum. Near it the parabola through the best three
+  // points leads there fast. Where it leads outside, or farther than a golden section of the larger
+  // part would, that section is taken: it shrinks the interval whatever the function does.
   const double goldenSection = (3.0 - std::sqrt(5.0)) / 2.0;
   const double start = a + goldenSection * (b - a);
   Point x{start, f(start)};  // the best point so far,
@@ -122,6 +125,9 @@ void CBrentSolver::FindRoot(double from, double to, const CDoubleFunctor& f, dou
   root = kNaN;
   if (!std::isfinite(to - from)) return;
 
+  // The zero lies between b and c. An interpolated step towards it counts when it stays within
+  // three quarters of the way to c and is less than half as long as the step before. Otherwise the
+  // interval is halved, so that slow progress cannot last.
   Point a{from, f(from)};  // the previous best point,
   Point b{to, f(to)};      // the best one
   Point c = a;             // and the other end of the interval that holds the zero

@@ -9,6 +9,19 @@
 #include <utility>
 #include <vector>
 
+// The method of Levenberg and Marquardt as J. J. Moré made it robust. Around the parameters the
+// residuals f are taken as linear, f + J p, and the step p is the one that makes them smallest
+// within a region where that can be trusted. Its radius counts in units in which all parameters
+// have a similar influence on the residuals.
+//
+//   1. J is reduced to a triangle, which holds all that steps depend on.
+//   2. The undamped step is taken when it ends inside the region. Otherwise Newton's method finds
+//      the damping that brings its length to the radius.
+//   3. Where the residuals fall about as much as predicted, the region grows, and else it shrinks.
+//      A step that gains next to nothing is not taken.
+//
+// The shares in TryStep() that rule the radius belong to the method.
+
 namespace ZELM::QTX {
 namespace {
 

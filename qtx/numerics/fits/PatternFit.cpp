@@ -72,7 +72,8 @@ class DampedFit {
     }
   }
 
-  // Looks for the damping in large steps, then in small ones from a little before it.
+  // Looks for the damping in large steps, then in small ones from a little before it. Patterns and
+  // data have a height of 1, which gives the steps their meaning.
   std::optional<Values> FindCoefficients() {
     double damping = 0.0;
     auto coefficients = Search(damping, 0.1, 100);
@@ -108,6 +109,7 @@ class DampedFit {
     for (std::size_t i = 0; i < damped.Rows(); ++i) damped(i, i) += damping;
     if (!m_decomposition.Decompose(damped)) return std::nullopt;
 
+    // Directions in which the patterns hardly differ would bring in large weights of both signs.
     Values& w = m_decomposition.w;
     const double least = w.empty() ? 0.0 : w.front() / 100.0;
     std::ranges::replace_if(

@@ -111,6 +111,9 @@ void CPolynomFit::DoPolynomFitSigma(const std::vector<double>& x, const std::vec
   m_function.Init(CFunction::FM_POLYNOM, {x[0], x[points - 1]}, coefficients, functionStatus);
 }
 
+// The standard deviation of a point grows with its distance from the curve: from 1 on the curve to
+// 3 where the square of the distance is twice the median of all, and beyond in proportion to it.
+// The fit is repeated with them until they settle.
 void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::vector<double>& y,
                                      std::vector<double>& sigma, int degree,
                                      std::vector<double>& coefficients, std::vector<double>& errors,

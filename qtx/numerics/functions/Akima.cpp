@@ -56,11 +56,15 @@ Estimate SlopeThrough(const Node& node, const Node& first, const Node& second, c
 
   const double bendLeft = 2.0 * q1 + 6.0 * q2 * std::min(a, 0.0);
   const double bendRight = 2.0 * q1 + 6.0 * q2 * std::max(c, 0.0);
-  const double bending = std::max(bendLeft * bendLeft, bendRight * bendRight) + 1e-200;
+  constexpr double kStraight = 1e-200;  // keeps the weight of a straight line finite
+  const double bending = std::max(bendLeft * bendLeft, bendRight * bendRight) + kStraight;
   const double distance = a * a + b * b + c * c;
   return {q0, 1.0 / bending / distance};
 }
 
+// After H. Akima: the weighted mean of six cubics through the node and some of the three
+// neighbours on either side. Next to a step or an outlier the cubics that stay clear of it bend
+// least and decide.
 double SlopeAt(const Node* node) {
   constexpr int kStencils[][3] = {{-3, -2, -1}, {-3, -1, 1}, {-2, -1, 1},
                                   {-1, 1, 2},   {-1, 1, 3},  {1, 2, 3}};

@@ -72,6 +72,7 @@ unsigned int CRandomImp::GetRandom(unsigned int min, unsigned int max) {
 }
 double CRandomImp::GetRandom(double min, double max) { return min + Rand() * (max - min); }
 
+// The generator that the C standard gives as an example.
 std::uint64_t CRandom0Imp::RandInt() {
   m_state = (m_state * 1103515245u + 12345u) & 0x7fffffffu;
   return m_state;
@@ -79,6 +80,8 @@ std::uint64_t CRandom0Imp::RandInt() {
 
 double CRandom0Imp::Rand() { return static_cast<double>(RandInt()) * 0x1p-31; }
 
+// D. E. Knuth's subtractive generator: each number is the one 55 places before it less the one 24
+// places before. The table holds the last 55; seeding scatters and mixes them.
 void CRandom3Imp::Seed(std::uint64_t seed) {
   constexpr std::uint64_t kSeedOffset = 161803398;
   // The distance modulo 2^64, read as a signed number.

@@ -15,15 +15,13 @@
 // All times scale with the root of the parent mass, so the fragments of all parents can be laid
 // over each other by scaling their masses to one reference parent. The steps:
 //
-// 1. Simple local polynomials are fitted, and the mass errors that they leave are collected over
-// the
-//    scaled mass. One polynomial through all of them, the global one, gives corrected masses, to
-//    which the local polynomials are fitted again; ten turns are ample.
-// 2. The constant terms of the local polynomials depend smoothly on the root of the parent mass:
-// the
-//    C0 polynomial. With it they are no longer free, which step 1 repeated makes use of.
-// 3. The final local polynomials have a high degree, since their constant terms are known. The
-//    global polynomial enters them only if the settings keep it.
+//   1. Simple local polynomials are fitted, and the mass errors that they leave are collected over
+//      the scaled mass. One polynomial through all of them, the global one, gives corrected masses,
+//      to which the local polynomials are fitted again; ten turns are ample.
+//   2. The constant terms of the local polynomials depend smoothly on the root of the parent mass:
+//      the C0 polynomial. With it they are no longer free, which step 1 repeated makes use of.
+//   3. The final local polynomials have a high degree, since their constant terms are known. The
+//      global polynomial enters them only if the settings keep it.
 //
 // The mass of the reference parent is that of a common calibrant; any other would do. No polynomial
 // has more coefficients than its data determine.

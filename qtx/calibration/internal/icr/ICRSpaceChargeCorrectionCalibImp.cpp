@@ -8,6 +8,14 @@
 #include "qtx/numerics/fits/PolynomFit.h"
 #include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
 
+// The laws are linear in their coefficients, and so is what the total ion current (TIC) of a
+// spectrum adds to them. One weighted least-squares fit over the reference peaks of all spectra
+// thus finds both: a term for each ICR coefficient, and one more for each that changes with the TIC
+// or with the intensity of the peak.
+//
+// What is the same for all peaks cannot be told from a constant. So spectra with one and the same
+// TIC give the plain law.
+
 namespace ZELM::QTX {
 
 using namespace internal;

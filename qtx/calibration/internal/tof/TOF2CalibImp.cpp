@@ -8,6 +8,11 @@
 #include "qtx/numerics/fits/BrentSolver.h"
 #include "qtx/numerics/fits/RobustPolynomFit.h"
 
+// The flight time is a polynomial in the root of the mass plus an offset. Only the offset enters in
+// a way that is not linear: for each trial value the polynomial follows from a least-squares fit,
+// and the search for the value that leaves the smallest residuals has a single dimension. It starts
+// around an estimate that is right to first order.
+
 namespace ZELM::QTX {
 
 using namespace internal;

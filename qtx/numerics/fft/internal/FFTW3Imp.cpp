@@ -154,7 +154,8 @@ class Misfit {
     TransformBack(m_transform, m_work, spread);
   }
 
-  // The largest factor by which the gradient grows with the estimate.
+  // The largest factor by which the gradient grows with the estimate. Steps of one gradient divided
+  // by it never lead uphill.
   double Curvature() const {
     double largest = 0.0;
     for (const Complex& value : m_kernel) largest = Larger(largest, std::norm(value));
