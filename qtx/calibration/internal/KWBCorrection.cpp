@@ -1,6 +1,7 @@
 #include "qtx/calibration/internal/KWBCorrection.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <vector>
 
@@ -31,8 +32,8 @@ void KWBCorrection::SetData(const CKWBData& data) {
                            coefficients, status);
   };
   makeFunction(1.0);
-  m_largestShift = std::max((*m_function)(minimumMass, 1) - minimumMass,
-                            (*m_function)(maximumMass, 1) - maximumMass);
+  m_largestShift = std::max(std::abs((*m_function)(minimumMass, 1) - minimumMass),
+                            std::abs((*m_function)(maximumMass, 1) - maximumMass));
   // A large shift has to fade slowly, or masses beyond the range would change their order: this
   // keeps the slope of what is added below 0.71.
   const double fading = std::numbers::e / (4.0 * m_largestShift * m_largestShift);

@@ -36,14 +36,16 @@ TEST(KWBCorrection, AddsThePolynomialAndFadesBeyondItsRange) {
 }
 
 TEST(KWBCorrection, LargeShiftsFadeSlowlyEnoughToKeepTheOrderOfMasses) {
-  KWBCorrection correction;
-  correction.SetData(CKWBData({5.0}, 0.0, 0.0, 1000.0, 3000.0, true));
-  double before = 0.0;
-  for (double mass = 2990.0; mass < 3050.0; mass += 0.1) {
-    const double shifted = correction.PreciseMassToMass(mass);
-    EXPECT_GT(shifted, before);
-    EXPECT_NEAR(correction.MassToPreciseMass(shifted), mass, 1e-6);
-    before = shifted;
+  for (const double shift : {5.0, -5.0}) {
+    KWBCorrection correction;
+    correction.SetData(CKWBData({shift}, 0.0, 0.0, 1000.0, 3000.0, true));
+    double before = 0.0;
+    for (double mass = 950.0; mass < 3050.0; mass += 0.7) {
+      const double shifted = correction.PreciseMassToMass(mass);
+      EXPECT_GT(shifted, before);
+      EXPECT_NEAR(correction.MassToPreciseMass(shifted), mass, 1e-6);
+      before = shifted;
+    }
   }
 }
 
