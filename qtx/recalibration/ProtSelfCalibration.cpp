@@ -10,6 +10,15 @@
 
 #include "qtx/recalibration/internal/PolymerSeries.h"
 
+// The masses of peptides cluster around centres one unit apart. A mass that is off by less than
+// half a unit belongs to the nearest centre; one that is off by more would be taken for its
+// neighbour. But the error of a calibration changes smoothly with the mass, so that it can be
+// followed from a mass where it is small, or known, to where it is large: each mass is first
+// corrected by the error that those before it had, and then goes to its nearest centre.
+//
+// The simple projections take the error of the mass before. The walk fits a line through all errors
+// so far, which a foreign mass hardly moves.
+
 namespace ZELM::QTX {
 
 using namespace internal;

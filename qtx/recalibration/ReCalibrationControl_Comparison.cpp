@@ -9,15 +9,13 @@
 // How BEST_METHOD recalibrates. Nobody has told how far off the masses are, or how many of the
 // calibrants are really in the spectrum, so several ways are tried and judged by their results:
 //
-// 1. By the statistics of peptide masses, which need no calibrants, but may settle a whole mass
-// unit
-//    off. They are tried from three starting errors.
-// 2. By up to three dominant calibrants: the most probable ones far apart. A single fit to them
-// does
-//    not need the others, but goes wrong with them.
-// 3. By all internal calibrants within a window that narrows, which drops chance matches.
-// 4. By the internal calibrants again, starting from the unchanged masses and from the results of 1
-//    and 2. That works where the error was too large for 3.
+//   1. By the statistics of peptide masses, which need no calibrants, but may settle a whole mass
+//      unit off. They are tried from three starting errors.
+//   2. By up to three dominant calibrants: the most probable ones far apart. A single fit to them
+//      does not need the others, but goes wrong with them.
+//   3. By all internal calibrants within a window that narrows, which drops chance matches.
+//   4. By the internal calibrants again, starting from the unchanged masses and from the results of
+//      1 and 2. That works where the error was too large for 3.
 //
 // A result scores by how many internal calibrants and typical peptide masses it has, and how
 // closely they fit. The best score wins among the results in which no mass has moved too far and

@@ -32,8 +32,10 @@ std::size_t FirstMovedTooFar(const Vector& before, const Vector& after, double w
 
 }  // namespace
 
-// Every fit starts from the calibrator that came in, so that iterations differ only in their pairs.
-// True when one was accepted.
+// Pairs the masses with calibrants and fits the calibrator to them, in a window that narrows from
+// turn to turn: the masses come closer, and chance pairs drop out. Every fit starts from the
+// calibrator that came in, so that the turns differ only in their pairs. True when one was
+// accepted.
 bool CReCalibrationControl::Calibrate(const Iteration& iteration, Calibration& calibration) {
   const Calibration entry = calibration;
   std::ranges::stable_sort(calibration.calibrants, AscendingNaNLast(), &CCalibrant::m_mass);

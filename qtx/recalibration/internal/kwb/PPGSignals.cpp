@@ -6,6 +6,12 @@
 
 #include "qtx/recalibration/internal/PolymerSeries.h"
 
+// Polypropylene glycol gives a series of peaks one repeat unit apart. The most intense peak near
+// each member may still be a foreign one. Their errors tell: those of the true peaks change little
+// from member to member. So a peak that certainly belongs to the series, one with both neighbours
+// in place, is the anchor, and from there the error is followed up and down. A peak that breaks it
+// gives way to a weaker one that does not.
+
 namespace ZELM::QTX::internal {
 namespace {
 
