@@ -46,6 +46,10 @@ class CClassificationKernelParameter {
   virtual bool operator==(const CClassificationKernelParameter&) const = default;
 
   // The flags mean nothing. A gamma that is not positive becomes the default.
+  //
+  // Gamma has to suit the size of the features. For the radial kernel, one over the typical |x -
+  // y|² is right: with AUTO_SCALING half of one over the number of features. With much more, every
+  // vector is like itself alone, and fresh ones are classified by chance.
   void SetLinearKernel(bool) { m_type = KERNEL_LINEAR; }
   void SetTanimotoKernel(bool) { m_type = KERNEL_TANIMOTO; }
   void SetPolynomialKernel(double gamma, double r, double dimension);

@@ -21,7 +21,7 @@ using Vector = CQuadraticLIP2::Vector;
 
 constexpr double kCurvatureOfSlackAndBias = 0.001;
 constexpr double kTolerance = 1e-5;
-constexpr double kSmallestDistanceOfMeans = 1e-10;
+constexpr double kSmallestDistanceOfMeans = 1e-10;  // relative to the means
 
 Eigen::Map<const Vector> AsVector(const std::vector<double>& x) {
   return {x.data(), std::ssize(x)};
@@ -113,8 +113,10 @@ void CSVMLinearSolver::Train(const Rows& data, const std::vector<double>& labels
     return;
   }
   const Vector negativeMean = ClassMean(data, labels, false);
-  const Vector difference = ClassMean(data, labels, true) - negativeMean;
-  if (difference.norm() < kSmallestDistanceOfMeans) {
+  const Vector positiveMean = ClassMean(data, labels, true);
+  const Vector difference = positiveMean - negativeMean;
+  if (!(difference.norm() >
+        kSmallestDistanceOfMeans * std::max(positiveMean.norm(), negativeMean.norm()))) {
     error = CQTXError::CSVM_SAME_MEANS;
     return;
   }

@@ -131,6 +131,7 @@ TEST(SVMLinearSolver, RefusesDataWithoutAPlane) {
   EXPECT_EQ(Plane(LabelledVectors({{{1.0}}, {{1.0, 2.0}}}), 1.0).error, 3501);
   EXPECT_EQ(Plane(LabelledVectors({{{1.0}}, {{NAN}}}), 1.0).error, 3501);
   EXPECT_EQ(Plane(LabelledVectors({{{1.0}, {3.0}}, {{2.0}}}), 1.0).error, 3502);
+  EXPECT_EQ(Plane(LabelledVectors({{{3e-12}}, {{2e-12}}}), 0.0).error, 1);  // small is not the same
 }
 
 }  // namespace
