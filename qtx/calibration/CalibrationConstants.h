@@ -18,21 +18,21 @@ namespace ZELM::QTX {
 // the constants it is given.
 class CCalibrationConstants {
  public:
-  // The calibration types. CCalibrator knows its strategies by the same numbers. CalibrationKinds.h
-  // tells how a type is added.
+  // The calibration types, each with the class of its constants. CCalibrator knows its strategies
+  // by the same numbers.
   enum E_CALIB_CLASSES : int {
-    TOF = 1,
-    ION_TRAP = 2,
-    ICR = 3,
-    LINEAR = 4,
+    TOF = 1,       // time of flight: CTOFCalibrationConstants
+    ION_TRAP = 2,  // CHalvornCalibrationConstants
+    ICR = 3,       // ion cyclotron resonance, Fourier transform: CICRCalibrationConstants
+    LINEAR = 4,    // masses on an even grid: CLinearCalibrationConstants
     NO_CALIBRATION = 5,
-    PSD = 6,
-    VAUL = 7,
-    TOF_TEMPERATURE_COMPENSATED_V1 = 8,  // a strategy number only
-    TOF_TEMPERATURE_COMPENSATED = 9,
-    VAUL2 = 10,
-    ICR_SPACE_CHARGE_CORRECTION = 11,
-    TOF2 = 12,
+    PSD = 6,                             // post-source decay: CPSDCalibrationConstants
+    VAUL = 7,                            // tandem time of flight: CVAULCalibrationConstants
+    TOF_TEMPERATURE_COMPENSATED_V1 = 8,  // a number without constants of its own
+    TOF_TEMPERATURE_COMPENSATED = 9,     // see TemperatureCompensatedConstants.h
+    VAUL2 = 10,                          // CVaul2CalibrationConstants
+    ICR_SPACE_CHARGE_CORRECTION = 11,    // see ICRSpaceChargeCorrection.h
+    TOF2 = 12,                           // time of flight with a cubic term and a mass offset
     TOF2_TEMPERATURE_COMPENSATED = 13,
   };
 
@@ -55,7 +55,8 @@ class CCalibrationConstants {
   virtual void Write(std::ostream& out) const = 0;
   virtual void Read(std::istream& in) = 0;
 
-  // The base calibration mode; its meaning is that of the calibration type.
+  // The base calibration mode: a number that chooses among the laws or fits of the type. The class
+  // of the constants explains it.
   int m_nCalibMode = -1;
 
  protected:

@@ -22,10 +22,16 @@ struct tagPeakFinderResult;
 
 // Turns the indices of a spectrum into masses and back, for every kind of instrument:
 //
+//   #include "qtx/calibration/TOFCalibrationConstants.h"
+//
 //   CTOFCalibrationConstants constants;  // from the instrument; for a text file with the mass of
 //   constants.m_dSampleInterval = 0.01;  // every data point, an interval and these masses will do:
-//   CCalibrator calibrator(constants);   // calibrator.CalibrateDIndex(indices, masses)
+//   CCalibrator calibrator(constants);
+//   calibrator.CalibrateDIndex(indices, masses);
 //   const double mass = calibrator.IndexToMass(12345);
+//
+// Indices count the data points from 0, masses are m/z, and raw values are what the instrument
+// measures: flight times or frequencies.
 //
 // A calibrator is a value: copies are independent. It holds the calibration of one type, current
 // and saved constants, and can fit the current ones to reference masses. Results that were computed
@@ -133,7 +139,7 @@ class CCalibrator : public ICalibSerialization,
   // Every index that a conversion gives is kept within these limits. A negative limit is none.
   void SetIndexLimits(int min, int max);
   bool GetIndexLimits(int& min, int& max) const;
-  // The data point that index 0 stands for.
+  // The data point of the acquisition that index 0 stands for, where a spectrum is only a part.
   void SetIndexOffset(int offset);
   int GetIndexOffset() const;
   // Whether the masses of the indices first to last increase strictly.
@@ -184,7 +190,8 @@ class CCalibrator : public ICalibSerialization,
   void SetCalibConstants(const CCalibrationConstants& constants);
   CCalibrationConstants* GetCalibConstants() const;  // a copy, owned by the caller, or null
   void GetCalibConstants(CCalibrationConstants* target) const;  // of the same type, else untouched
-  // The three constants that a calibration adjusts, and the base calibration mode.
+  // The three constants that a calibration adjusts, and the base calibration mode (m_nCalibMode),
+  // as the class of the constants explains them.
   void SetMainCalibConstants(double a, double b, double c, int baseMode);
   void SetMainCalibConstants(double a, double b, double c);
   void GetMainCalibConstants(double& a, double& b, double& c, int& baseMode) const;
@@ -226,9 +233,11 @@ class CCalibrator : public ICalibSerialization,
   // Fits the calibration anew to peaks of the spectrum itself; only fragment spectra do.
   ERRORCODES Recalibrate(const std::vector<double>& mass, const std::vector<double>& intensity,
                          int mode);
-  // Looks for expected masses in a spectrum that has one intensity for each data point; only
-  // fragment spectra do, others find nothing. `expectedMasses` keeps only those that were found;
-  // beside them are their measured masses and peaks. Each offset shifts its expected mass.
+  // Looks for expected masses in a spectrum that has one intensity for each data point; only VAUL
+  // and VAUL2 spectra do, others find nothing. `expectedMasses` keeps only those that were found;
+  // beside them are their measured masses and peaks. Each offset is taken off its expected mass.
+  // The tolerance is in mass units, the building blocks are those of CKirnParameter. Of several
+  // peaks within the tolerance the most intense one counts or, with mode 1 of VAUL2, the nearest.
   ERRORCODES FindCalibMasses(const std::vector<double>& intensities,
                              std::vector<double>& expectedMasses, std::vector<double>& foundMasses,
                              std::vector<tagPeakFinderResult>& peaks,
@@ -263,7 +272,9 @@ class CCalibrator : public ICalibSerialization,
   ERRORCODES MassToAppMass(std::vector<double>& masses) const;
   ERRORCODES MassToAppMass(const std::vector<double>& in, std::vector<double>& out) const;
 
-  // Constants that a user may tune by hand, on ICR instruments only.
+  // Constants that a user may tune by hand, on ICR instruments only: DeCAL is ML2, an offset of all
+  // frequencies, DistCAL is ML1, the factor of the masses. Their ranges reach 50 Hz and 0.02 % to
+  // either side of the present value.
   ERRORCODES Set_DeCALConstant(double value);
   ERRORCODES Get_DeCALConstant(double& value) const;
   ERRORCODES Get_DeCALConstantRange(double& low, double& high) const;

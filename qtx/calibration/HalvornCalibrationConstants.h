@@ -6,7 +6,8 @@
 
 namespace ZELM::QTX {
 
-// The constants of an ion-trap spectrum. Data point i has the raw value
+// The constants of an ion-trap spectrum, whose scan ejects one mass after another. Data point i has
+// the raw value
 //
 //   r = (m_dDelayPoints + i) / m_dPointsPerRaw,
 //

@@ -15,9 +15,10 @@ namespace ZELM::QTX {
 //   modes 3 and 6   m = ML2 + ML1 / f + ML3 / f^2
 //   mode 2          m = ML3 + ML2 * f / TD, where f is the index itself
 //
-// The sweep width is divided into TD - 1 steps in the modes 0, 1 and 3, and into TD steps in the
-// modes 4, 5 and 6. The main constants are ML3, ML2 and ML1, in this order. An axis that reaches
-// below the frequency of infinite mass stays at the last one that has a mass.
+// Frequencies are in Hz, masses are m/z. The sweep width is divided into TD - 1 steps in the modes
+// 0, 1 and 3, and into TD steps in the modes 4, 5 and 6. The main constants of CCalibrator are ML3,
+// ML2 and ML1, in this order. An axis that reaches below the frequency of infinite mass stays at
+// the last one that has a mass.
 class CICRCalibrationConstants
     : public internal::ConstantsKind<CICRCalibrationConstants, CCalibrationConstants::ICR> {
  public:
@@ -27,11 +28,11 @@ class CICRCalibrationConstants
   double m_dML3 = 0.0;
   double m_dML2 = 0.0;
   double m_dML1 = 0.0;
-  bool m_bTilt = false;  // which of the two masses of a frequency counts; true for ML1 > 0
-  int m_nTD = 0;         // the number of data points
-  int m_nDM = 0;         // 1: the axis ends at the frequency 0, and not at m_dFRLow
-  double m_dFRLow = 0.0;
-  double m_dSWh = 0.0;  // the sweep width
+  bool m_bTilt = false;   // which of the two masses of a frequency counts; true for ML1 > 0
+  int m_nTD = 0;          // the number of data points
+  int m_nDM = 0;          // 1: the axis ends at the frequency 0, and not at m_dFRLow
+  double m_dFRLow = 0.0;  // the lowest frequency
+  double m_dSWh = 0.0;    // the sweep width
 
   static constexpr auto Fields() {
     using Self = CICRCalibrationConstants;

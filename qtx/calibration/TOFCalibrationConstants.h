@@ -17,6 +17,7 @@ class CTOF2CalibrationConstants;
 //
 //   m_dTimeOffset + sqrt(10^12 * m / m_dMassFactor) + m_dQuadraticTerm * m.
 //
+// Instruments give times in nanoseconds; any unit will do that all constants share. Masses are m/z.
 // The base calibration mode 1 keeps the quadratic term out of every fit.
 class CTOFCalibrationConstants
     : public internal::ConstantsKind<CTOFCalibrationConstants, CCalibrationConstants::TOF> {

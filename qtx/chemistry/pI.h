@@ -23,8 +23,9 @@ class CpI {
 
   void SetSequence(const std::string& sequence);
 
-  // The settings of Calculate_pI. The accuracy is one of the charge, not of the pH: a peptide
-  // without charged side chains has nearly no charge over a wide range, and needs 1e-5 or less.
+  // The settings of Calculate_pI. The accuracy, 0.001 by default, is one of the charge, not of the
+  // pH: a peptide without charged side chains has nearly no charge over a wide range, and needs
+  // 1e-5 or less. The table is PKA_AMINO_ACIDS_1 by default, and cysteines are CYS_BOUND.
   void SetAccuracy(double accuracy) { m_accuracy = accuracy; }
   double GetAccuracy() const { return m_accuracy; }
   void SetMode(E_PKATABLE table) { m_table = table; }

@@ -10,7 +10,7 @@
 //   std::vector<double> masses, intensities;
 //   CCalibrator* calibrator = nullptr;
 //   int error = get_TOFbyIoTOF("spot/A1", "1", &masses, &intensities, &calibrator, true, false);
-//   ...
+//   if (error == CQTXError::QTX_OK) FindPeaks(masses, intensities, *calibrator);
 //   delete calibrator;
 //
 // The answer is QTX_OK, or TESTIO_FILEOPEN for what cannot be opened or does not hold what it

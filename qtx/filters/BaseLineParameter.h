@@ -21,16 +21,18 @@ class CBaseLineParameter : public internal::ParameterKind<CBaseLineParameter, CB
   using ParameterKind::operator=;
 
   // How closely the baseline follows the spectrum, from 0 to 1; clamped. Baselines of segments have
-  // 1 to 100 of them. With convex hulls it is the other way round: they become stiffer.
+  // 1 to 100 of them, 15 with the default of 0.14. With convex hulls it is the other way round:
+  // they become stiffer, and the default is 0.8.
   virtual bool Set_Flatness(double flatness) {
     return m_own.flatness.SetClamped(flatness, 0.0, 1.0);
   }
   virtual bool Get_Flatness(double& flatness) const { return m_own.flatness.Get(flatness); }
-  // The width of the segments in units of mass, from 0 on; clamped. Replaces the flatness.
+  // The width of the segments in units of mass, from 0 on; clamped. When it is set, it counts in
+  // place of the flatness.
   virtual bool Set_SegmentWidth(double width) { return m_own.segmentWidth.SetAtLeast(width, 0.0); }
   virtual bool Get_SegmentWidth(double& width) const { return m_own.segmentWidth.Get(width); }
 
-  // Saves the time for the noise; read by the top hats alone.
+  // Saves the time for the noise; read by the top hats alone. Off by default.
   virtual bool Set_NoNoiseCalculation(bool skip) { return m_own.noNoiseCalculation.Set(skip); }
   virtual bool Get_NoNoiseCalculation(bool& skip) const {
     return m_own.noNoiseCalculation.Get(skip);
@@ -57,14 +59,15 @@ class CSlidingBaseLineParameter
 
   using ParameterKind::operator=;
 
-  // Points within the noise become 0.
+  // Points within the noise become 0. Off by default.
   void Set_NoiseToZero(bool use) { m_own.noiseToZero.Set(use); }
   bool Get_NoiseToZero(bool& use) const { return m_own.noiseToZero.Get(use); }
-  // The points over which the average forgets.
+  // The points over which the average forgets, at least 5000 by default.
   void Set_AveragingWidth(double points) { m_own.averagingWidth.Set(points); }
   bool Get_AveragingWidth(double& points) const { return m_own.averagingWidth.Get(points); }
 
-  // The average and the noise (one standard deviation) to start with.
+  // The average and the noise (one standard deviation) to start with. By default they are
+  // estimated.
   void Set_GuessedAverage(double average) { m_own.guessedAverage.Set(average); }
   bool Get_GuessedAverage(double& average) const { return m_own.guessedAverage.Get(average); }
   void Set_GuessedNoise(double noise) { m_own.guessedNoise.Set(noise); }
@@ -76,12 +79,12 @@ class CSlidingBaseLineParameter
   void Set_Noise(double noise) { m_own.noise.Set(noise); }
   bool Get_Noise(double& noise) const { return m_own.noise.Get(noise); }
 
-  // The noise to start with is at least this.
+  // The noise to start with is at least this. Without a limit by default.
   void Set_MinimalNoise(double noise) { m_own.minimalNoise.Set(noise); }
   bool Get_MinimalNoise(double& noise) const { return m_own.minimalNoise.Get(noise); }
 
   // How long the signal stays outside a band before the band widens, as a part of the averaging
-  // width.
+  // width: 0.1 for the lower and 0.6 for the upper band by default.
   void Set_RelWidthLowerNoiseBand(double width) { m_own.relWidthLowerNoiseBand.Set(width); }
   bool Get_RelWidthLowerNoiseBand(double& width) const {
     return m_own.relWidthLowerNoiseBand.Get(width);
@@ -135,9 +138,10 @@ class CMedianBaseLineParameter
   // How the noise is found. That of the differences is three standard deviations and takes
   // neighbouring points for independent: it is too small where the spectrum was smoothed. That of
   // the mean deviations is two, and several times too large in crowded spectra, as peaks count;
-  // HISTOGRAM_NOISE holds there, but is too small for ion-trap scans in which most points are 0.
+  // HISTOGRAM_NOISE, which reads the settings of CHistogramNoiseParameter, holds there, but is too
+  // small for ion-trap scans in which most points are 0.
   enum ENUM_MEDIAN_BASELINE_NOISE_MODUS : int {
-    LAGGED_DIFFERENCES = 0,
+    LAGGED_DIFFERENCES = 0,             // between neighbouring points
     LAGGED_DIFFERENCES_BY_DENSITY = 1,  // with lags that follow the density of the points
     MEAN_DEVIATION = 2,
     LIMITED_MEAN_DEVIATION = 3,  // by the height of the baseline
@@ -149,13 +153,14 @@ class CMedianBaseLineParameter
   using ParameterKind::operator=;
   CBaseFilterParameter& operator=(const CBaseFilterParameter& other) override;
 
+  // LAGGED_DIFFERENCES by default.
   void Set_MedianBaseLineNoiseModus(ENUM_MEDIAN_BASELINE_NOISE_MODUS modus) {
     m_own.noiseModus.Set(modus);
   }
   bool Get_MedianBaseLineNoiseModus(ENUM_MEDIAN_BASELINE_NOISE_MODUS& modus) const {
     return m_own.noiseModus.Get(modus);
   }
-  // The quantile that counts as the baseline, from 0 to 1.
+  // The quantile that counts as the baseline, from 0 to 1; 0.5, the median, by default.
   void Set_MedianLevel(double level) { m_own.medianLevel.Set(level); }
   bool Get_MedianLevel(double& level) const { return m_own.medianLevel.Get(level); }
   // Replaces the segment width. The number of segments is m / width, where m is the mass in the
@@ -191,14 +196,14 @@ class CHierarchBaseLineParameter
 
   using ParameterKind::operator=;
 
-  // Modes from 1 on; mode 0 is that of an unset value.
+  // Modes from 1 on. INTENSITIES is the default, and what an unset value means.
   bool Set_CalcMode(ENUM_HIERARCH_BASELINE_CALC_MODUS mode) {
     return m_own.calcMode.SetIf(mode >= 1, mode);
   }
   bool Get_CalcMode(ENUM_HIERARCH_BASELINE_CALC_MODUS& mode) const {
     return m_own.calcMode.Get(mode);
   }
-  // The noise is multiplied by it.
+  // The noise is multiplied by it; 1 by default.
   bool Set_NoiseFactor(double factor) { return m_own.noiseFactor.Set(factor); }
   bool Get_NoiseFactor(double& factor) const { return m_own.noiseFactor.Get(factor); }
   // Replaces the segment width. The number of segments is m / width, where m is the mass in the
@@ -251,10 +256,10 @@ class ConvexHullNodesParameter : public CBaseLineParameter {
 
   using CBaseLineParameter::operator=;
 
-  // Negative intensities become 0.
+  // Negative intensities become 0. On by default.
   bool Set_PositiveValuesOnly(bool use) { return m_nodes.positiveValuesOnly.Set(use); }
   bool Get_PositiveValuesOnly(bool& use) const { return m_nodes.positiveValuesOnly.Get(use); }
-  // The least distance of the nodes, in units of mass.
+  // The least distance of the nodes, in units of mass; 10 by default.
   bool Set_LowerDistanceLimit(double distance) { return m_nodes.lowerDistanceLimit.Set(distance); }
   bool Get_LowerDistanceLimit(double& distance) const {
     return m_nodes.lowerDistanceLimit.Get(distance);
@@ -284,6 +289,8 @@ class CConvexHullV2BaseLineParameter
 
   using ParameterKind::operator=;
 
+  // Whether the noise compares the logarithms of the intensities, and in how many segments it is
+  // estimated at the most. By default it does not, and they are 100.
   bool Set_LogScalingForNoise(bool use) { return m_own.logScalingForNoise.Set(use); }
   bool Get_LogScalingForNoise(bool& use) const { return m_own.logScalingForNoise.Get(use); }
   bool Set_MaxSegmentsForNoise(unsigned int count) { return m_own.maxSegmentsForNoise.Set(count); }
@@ -336,14 +343,16 @@ class CTopHatBaseLineParameter
   // Negative intensities become 0, also while this is unset.
   bool Set_PositiveValuesOnly(bool use) { return m_own.positiveValuesOnly.Set(use); }
   bool Get_PositiveValuesOnly(bool& use) const { return m_own.positiveValuesOnly.Get(use); }
-  // Smoothes the spectrum by a running quartile first. TOP_HAT_BASELINE does so in any case.
+  // Smoothes the spectrum by a running quartile first. On by default; TOP_HAT_BASELINE does so in
+  // any case.
   bool Set_Prefiltering(bool use) { return m_own.prefiltering.Set(use); }
   bool Get_Prefiltering(bool& use) const { return m_own.prefiltering.Get(use); }
   // Takes the median of what is left off as well. Magnitude spectra need it, such as those of ICR
-  // instruments, whose noise is nowhere near 0.
+  // instruments, whose noise is nowhere near 0. Off by default.
   bool Set_SubtractMedian(bool use) { return m_own.subtractMedian.Set(use); }
   bool Get_SubtractMedian(bool& use) const { return m_own.subtractMedian.Get(use); }
-  // The least width of the opening, as a part of the mass. The value is given out even while unset.
+  // The least width of the opening, as a part of the mass; 0 by default. The value is given out
+  // even while unset.
   bool Set_MinimalRelativeWidthStructuringElement(double width) {
     return m_own.minimalRelativeWidth.Set(width);
   }
@@ -351,7 +360,9 @@ class CTopHatBaseLineParameter
     width = m_own.minimalRelativeWidth.Value();
     return m_own.minimalRelativeWidth.Has();
   }
-  // The noise around a running mean, unless the old histogram noise is asked for.
+  // Takes the noise around a running mean, unless the old histogram noise is asked for. On by
+  // default; without it the noise comes from the histograms that the settings of
+  // CHistogramNoiseParameter describe.
   void Set_UseVarianceNoise(bool use) { m_own.useVarianceNoise = use; }
   bool Get_UseVarianceNoise() const { return m_own.useVarianceNoise; }
 
@@ -381,23 +392,24 @@ class CHalvornHistBaseLineParameter
 
   using ParameterKind::operator=;
 
-  // Which derivative the signal is already, and which one the histogram takes. Negative orders
-  // become 0.
+  // Which derivative the signal is already, and which one the histogram takes; 0 and 2 by default.
+  // Negative orders become 0.
   bool Set_CurrentDerivative(int order) { return m_own.currentDerivative.SetAtLeast(order, 0); }
   bool Get_CurrentDerivative(int& order) const { return m_own.currentDerivative.Get(order); }
   bool Set_Derivative(int order) { return m_own.derivative.SetAtLeast(order, 0); }
   bool Get_Derivative(int& order) const { return m_own.derivative.Get(order); }
-  // Every derivative is taken over 2 * width + 1 points.
+  // Every derivative is taken over 2 * width + 1 points; the width is 1 by default.
   void Set_SmoothingWidth(int width) { m_own.smoothingWidth.Set(width); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
 
-  // Floors of the noise, which the instrument gives.
+  // Floors of the noise, which the instrument gives. None by default.
   void Set_HalvornAnalyticalNoise(double noise) { m_own.analyticalNoise.Set(noise); }
   bool Get_HalvornAnalyticalNoise(double& noise) const { return m_own.analyticalNoise.Get(noise); }
   void Set_HalvornElectronicNoise(double noise) { m_own.electronicNoise.Set(noise); }
   bool Get_HalvornElectronicNoise(double& noise) const { return m_own.electronicNoise.Get(noise); }
 
-  // Keeps the threshold between noise and peaks within two bins of the most frequent magnitude.
+  // Keeps the threshold between noise and peaks within two bins of the most frequent magnitude. On
+  // by default.
   void Set_Maximal2HistogramBins(bool use) { m_own.maximal2HistogramBins = use; }
   bool Get_Maximal2HistogramBins() const { return m_own.maximal2HistogramBins; }
 
@@ -425,21 +437,21 @@ class CLocalHistogramBaseLineParameter
 
   using ParameterKind::operator=;
 
-  // The histogram of a window is smoothed over 2 * width + 1 bins.
+  // The histogram of a window is smoothed over 2 * width + 1 bins; the width is 2 by default.
   void Set_SmoothingWidth(unsigned int width) { m_own.smoothingWidth.Set(width); }
   bool Get_SmoothingWidth(unsigned int& width) const { return m_own.smoothingWidth.Get(width); }
-  // With 0 it follows from the spread of the intensities. The filter refuses more than
-  // kLargestNumberOfBins.
+  // The bins of a histogram. With 0, the default, their number follows from the spread of the
+  // intensities. The filter refuses more than kLargestNumberOfBins.
   void Set_NumberOfBins(unsigned int count) { m_own.numberOfBins.Set(count); }
   bool Get_NumberOfBins(unsigned int& count) const { return m_own.numberOfBins.Get(count); }
-  // The part of a window that it shares with the next, between 0 and 1. Any other value leaves the
-  // overlap as it was; the answer tells whether there is one.
+  // The part of a window that it shares with the next, between 0 and 1; none by default. Any other
+  // value leaves the overlap as it was; the answer tells whether there is one.
   bool Set_Overlap(double overlap) {
     m_own.overlap.SetIf(overlap > 0.0 && overlap < 1.0, overlap);
     return m_own.overlap.Has();
   }
   bool Get_Overlap(double& overlap) const { return m_own.overlap.Get(overlap); }
-  // Without it the spectrum stays as it is; baseline and noise are in the result.
+  // On by default. Without it the spectrum stays as it is; baseline and noise are in the result.
   void Set_SubtractBaseline(bool use) { m_own.subtractBaseline = use; }
   bool Get_SubtractBaseline() const { return m_own.subtractBaseline; }
 

@@ -20,10 +20,11 @@ class CChemNoiseParameter : public internal::ParameterKind<CChemNoiseParameter, 
   static constexpr int kDefaultDaAnalysisWidth = 5;
   static constexpr double kDefaultDataDamping = 0.0;
 
-  // Over how many nominal masses the amplitude has to be steady; at least 2.
+  // Over how many nominal masses the amplitude has to be steady; at least 2, and 5 by default.
   bool Set_DaAnalysisWidth(int width) { return m_own.daAnalysisWidth.SetIf(width >= 2, width); }
   bool Get_DaAnalysisWidth(int& width) const { return m_own.daAnalysisWidth.Get(width); }
-  // The share, from 0 to 1, that points lose which no fit reaches, at the ends of the spectrum.
+  // The share, from 0 to 1, that points lose which no fit reaches, at the ends of the spectrum. 0
+  // by default.
   bool Set_DataDamping(double share) {
     return m_own.dataDamping.SetIf(0.0 <= share && share <= 1.0, share);
   }

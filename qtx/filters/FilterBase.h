@@ -15,6 +15,9 @@ class KeptFilter;
 
 // Runs the filters of signals: smoothing, derivatives, baselines with their noise and more.
 //
+//   #include "qtx/filters/BaseLineParameter.h"
+//   #include "qtx/filters/BaseLineResult.h"
+//
 //   CMedianBaseLineParameter settings;
 //   settings.Set_Flatness(0.2);
 //   int error;
@@ -47,7 +50,7 @@ class CFilterBase {
   // unless their settings are for INSTRUMENT_LINEAR_TOF. HALVORN_HIST_BASELINE gives the noise
   // alone and wants counts.
   enum E_FilterMode : int {
-    SAVITSKY_GOLAY_SMOOTHING = 1,
+    SAVITSKY_GOLAY_SMOOTHING = 1,  // keeps the height of peaks best
     GAUSS_SMOOTHING = 2,
     SQUARE_SMOOTHING = 3,
     SLIDING_BASELINE = 4,
@@ -56,29 +59,29 @@ class CFilterBase {
     TANGENTIAL_BASELINE = 7,
     HALVORN_HIST_BASELINE = 8,
     FOURIER_SMOOTHING = 9,
-    CHEMICAL_NOISE_SMOOTHING = 10,
+    CHEMICAL_NOISE_SMOOTHING = 10,  // removes what repeats at every nominal mass
     LAPLACE_SMOOTHING = 11,
     HAAR_SMOOTHING = 12,
-    LAPLACE_ROUGH_SMOOTHING = 13,
-    AUTO_CORRELATION = 14,
+    LAPLACE_ROUGH_SMOOTHING = 13,  // roughens
+    AUTO_CORRELATION = 14,         // sharpens peaks against the noise
     AUTO_CORRELATION_REV2 = 15,
     SLIDING_SUM_DERIVATIVE = 16,
     SAVITSKY_GOLAY_DERIVATIVE = 17,
     HIERARCH_BASELINE = 18,
-    SPECTRA_SEQ_OP = 19,
-    SPECTRA_SEQ_OP_CALIB = 20,
+    SPECTRA_SEQ_OP = 19,        // sums or averages spectra (SpectraSeqFilterParameter.h)
+    SPECTRA_SEQ_OP_CALIB = 20,  // the same, each recalibrated before
     CONVEX_HULL_V2_BASELINE = 21,
     CONVEX_HULL_V3_BASELINE = 22,
     CHEMICAL_NOISE_V2_SMOOTHING = 23,
     CHEMICAL_NOISE_V3_SMOOTHING = 24,
-    PEAKLIST_CONDENSATION = 25,
+    PEAKLIST_CONDENSATION = 25,  // joins peak lists (PeaklistCondensation.h)
     WAVELET_DENOISING = 26,
     WAVELET_FEATURE_EXTRACTION = 27,
     LOCAL_HISTOGRAM_BASELINE = 28,
     TOP_HAT_BASELINE = 29,
-    REDUCE_DATA = 30,
-    HISTOGRAM_NOISE = 31,
-    RUNNING_MEDIAN = 32,
+    REDUCE_DATA = 30,      // thins a trace
+    HISTOGRAM_NOISE = 31,  // replaces the intensities by the noise
+    RUNNING_MEDIAN = 32,   // replaces them by their running quantile
     MEAN_BASELINE = 33,
     TOP_HAT2_BASELINE = 35,
   };

@@ -29,6 +29,8 @@ class CReduceDataParameter
   static constexpr double kDefaultNoiseFactor = 1.0;
   static constexpr unsigned int kDefaultReductionFactor = 1;
 
+  // REDUCE_BY_NOISE by default, with a noise factor of 1. The reduction factor is 1 by default too,
+  // which keeps every point.
   bool Set_ReductionMode(E_REDUCTION_MODE mode) { return m_own.mode.Set(mode); }
   bool Get_ReductionMode(E_REDUCTION_MODE& mode) const { return m_own.mode.Get(mode); }
   bool Set_NoiseFactor(double factor) { return m_own.noiseFactor.SetIf(factor >= 0.0, factor); }

@@ -25,12 +25,12 @@ class CRunningMedianParameter : public CParameter {
   }
   virtual void Set_Defaults() { m_own = {}; }
 
-  // 0 for the minimum, 0.5 for the median, 1 for the maximum; clamped.
+  // 0 for the minimum, 0.5 for the median, which is the default, 1 for the maximum; clamped.
   bool Set_Quantile(double quantile) {
     return Store(m_own.quantile, quantile > 0.0 ? std::min(quantile, 1.0) : 0.0);
   }
   bool Get_Quantile(double& quantile) const { return Store(quantile, m_own.quantile); }
-  // In points; at least 3.
+  // In points; at least 3, and 10000 by default.
   bool Set_WindowWidth(unsigned int width) { return Store(m_own.windowWidth, std::max(width, 3u)); }
   bool Get_WindowWidth(unsigned int& width) const { return Store(width, m_own.windowWidth); }
   // Leaves out the points without intensity, unless it is switched off.

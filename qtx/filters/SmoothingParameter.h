@@ -9,7 +9,7 @@ namespace ZELM::QTX {
 
 // Settings of the filters that smooth or differentiate a signal. Each filter takes the class of its
 // own alone, and replaces what is unset by the defaults named below. Cycles are the times that a
-// filter runs over its own output; widths count points.
+// filter runs over its own output, once by default; widths count points.
 class CSmoothingParameter
     : public internal::ParameterKind<CSmoothingParameter, CBaseFilterParameter,
                                      CParameter::SMOOTHING_PARAMETER> {
@@ -32,7 +32,7 @@ class CSavitskyGolayParameter
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 1, cycles); }
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
-  // At least 2.
+  // At least 2, and 5 by default; 2 for traces that arrive piece by piece.
   bool Set_SmoothingWidth(int width) { return m_own.smoothingWidth.Set(std::max(width, 2)); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
 
@@ -54,10 +54,10 @@ class CGaussParameter : public internal::ParameterKind<CGaussParameter, CSmoothi
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
-  // The standard deviation; at least 1.
+  // The standard deviation; at least 1, and 5 by default.
   bool Set_SigmaWidth(int width) { return m_own.sigmaWidth.Set(std::max(width, 1)); }
   bool Get_SigmaWidth(int& width) const { return m_own.sigmaWidth.Get(width); }
-  // At least 1.
+  // At least 1, and 5 by default.
   bool Set_GaussWidth(int width) { return m_own.gaussWidth.Set(std::max(width, 1)); }
   bool Get_GaussWidth(int& width) const { return m_own.gaussWidth.Get(width); }
 
@@ -80,7 +80,7 @@ class CSquareParameter : public internal::ParameterKind<CSquareParameter, CSmoot
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
-  // At least 1.
+  // At least 1, and 5 by default.
   bool Set_SmoothingWidth(int width) { return m_own.smoothingWidth.Set(std::max(width, 1)); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
   bool Set_StartIndex(unsigned int index) { return m_own.startIndex.Set(index); }
@@ -108,10 +108,10 @@ class CFourierParameter : public internal::ParameterKind<CFourierParameter, CSmo
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
-  // The points of a segment; at least 2.
+  // The points of a segment; at least 2, and 128 by default.
   bool Set_FourierWidth(int width) { return m_own.fourierWidth.Set(std::max(width, 2)); }
   bool Get_FourierWidth(int& width) const { return m_own.fourierWidth.Get(width); }
-  // The first frequency that is left out, in periods per segment; at least 0.
+  // The first frequency that is left out, in periods per segment; at least 0, and 10 by default.
   bool Set_UpperCutOff(int frequency) { return m_own.upperCutOff.Set(std::max(frequency, 0)); }
   bool Get_UpperCutOff(int& frequency) const { return m_own.upperCutOff.Get(frequency); }
 
@@ -151,7 +151,7 @@ class CLaplaceRoughParameter
 
   bool Set_Cycles(int cycles) { return m_own.cycles.SetIf(cycles >= 0, cycles); }
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
-  // The part that is moved. The filter refuses 0.
+  // The part that is moved; 1 by default. The filter refuses 0.
   bool Set_Scaling(double scaling) { return m_own.scaling.Set(scaling); }
   bool Get_Scaling(double& scaling) const { return m_own.scaling.Get(scaling); }
 
@@ -171,7 +171,7 @@ class CHaarSmoothParameter
 
   using ParameterKind::operator=;
 
-  // The part of the coefficients that is kept, 0 to 1.
+  // The part of the coefficients that is kept, 0 to 1; 0.1 by default.
   bool Set_CompressionRate(double rate) {
     return m_own.compressionRate.SetIf(rate >= 0.0 && rate <= 1.0, rate);
   }
@@ -192,7 +192,7 @@ class CSlidingSumParameter
 
   using ParameterKind::operator=;
 
-  // The points on one side; 2 or more.
+  // The points on one side; 2 or more, and 2 by default.
   bool Set_SummationWidth(int width) { return m_own.summationWidth.SetIf(width >= 2, width); }
   bool Get_SummationWidth(int& width) const { return m_own.summationWidth.Get(width); }
 
@@ -223,9 +223,10 @@ class CSGDerivativeParameter
 
   using ParameterKind::operator=;
 
+  // At least 1, and 2 by default.
   bool Set_SmoothingWidth(int width) { return m_own.smoothingWidth.SetIf(width >= 1, width); }
   bool Get_SmoothingWidth(int& width) const { return m_own.smoothingWidth.Get(width); }
-  // Which derivative, by repeated filtering.
+  // Which derivative, by repeated filtering; the first by default.
   bool Set_Order(int order) { return m_own.order.SetIf(order >= 1, order); }
   bool Get_Order(int& order) const { return m_own.order.Get(order); }
 

@@ -21,7 +21,7 @@ class CSpectrumDataParameter : public CParameter, public internal::CalibratedRan
   // A new object, owned by the caller.
   virtual CSpectrumDataParameter* Copy() const { return new CSpectrumDataParameter(*this); }
 
-  // The factor of the intensities.
+  // The factor of the intensities; 1 by default.
   bool Set_Scaling(double scaling) { return m_scaling.Set(scaling); }
   bool Get_Scaling(double& scaling) const { return m_scaling.Get(scaling); }
 

@@ -4,26 +4,28 @@
 
 namespace ZELM::QTX {
 
-// Thrown when calibration data cannot be stored or restored. It carries a code with a fixed text.
+// Thrown when a calibration cannot be stored or restored. It carries a code with a fixed text.
 class CQTXBaseException : public std::exception {
  public:
   enum EXCEPTIONCODE : int {
     UNSPECIFIED = 0,
     SERIALIZE = 1100,
+    // A text that ends too early: that of a KWB correction, a calibrator, its constants, a vector.
     KWB_INCOMPLETE = 1101,
     CALIBRATOR_INCOMPLETE = 1102,
     CALIBCONSTANT_INCOMPLETE = 1103,
     VECTOR_INCOMPLETE = 1104,
-    WRITE_FAILED = 1105,
-    READ_FAILED = 1106,
-    INVALID_REFCALIBKEY = 1107,
-    NOT_IMPLEMENTED = 1108,
+    // Blobs.
+    WRITE_FAILED = 1105,         // too large for the form
+    READ_FAILED = 1106,          // ends too early
+    INVALID_REFCALIBKEY = 1107,  // no reference: it has no acquisition conditions
+    NOT_IMPLEMENTED = 1108,      // this type of calibration has no such form
     UNKNOWN_CALIBRATOR = 1109,
     UNUSED_BYTES = 1110,
     UNKNOWN_EXTENSION = 1111,
-    REFCALIBKEY_NOT_IMPLEMENTED = 1112,
-    CALIBRATOR_NOTINIT = 1113,
-    UNKNOWN_PSD = 1114,
+    REFCALIBKEY_NOT_IMPLEMENTED = 1112,  // this type of calibration can be no reference
+    CALIBRATOR_NOTINIT = 1113,           // nothing to store: the calibrator has no constants
+    UNKNOWN_PSD = 1114,  // no post-source-decay calibration, or one without its mode
     UNKNOWN_EXTENSION_MAGIC = 1115,
   };
 

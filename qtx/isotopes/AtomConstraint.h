@@ -20,6 +20,7 @@ class CAtomConstraint {
   // The symbol as the periodic table spells it.
   const std::string& Get_Name() const { return m_name; }
 
+  // From 0 to any number by default.
   void Set_AbsoluteMinimum(unsigned int atoms) { m_minimum = atoms; }
   unsigned int Get_AbsoluteMinimum() const { return m_minimum; }
   void Set_AbsoluteMaximum(unsigned int atoms) { m_maximum = atoms; }

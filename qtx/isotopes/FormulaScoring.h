@@ -47,6 +47,7 @@ class CFormulaScoring {
   using Patterns = std::vector<std::vector<double>>;
   using Indices = std::vector<unsigned int>;
 
+  // By which score formulas are selected; the mean error counts by its size.
   enum SELECTION_CRITERIUM : int {
     INTENSITY_RESIDUAL = 0,
     WEIGHTED_RESIDUAL = 1,
@@ -61,14 +62,15 @@ class CFormulaScoring {
   static constexpr int kDefaultCalibratorID = CCalibrationConstants::TOF_TEMPERATURE_COMPENSATED;
   static constexpr double kLeastTolerance = 0.015;
 
-  // The tolerance is half the peak's width if that is to be used and known; else the one in ppm if
-  // that is above 0; else the one in Da. It never is less than kLeastTolerance.
+  // How far a peak may lie from its line: half the peak's width if that is to be used and known;
+  // else the tolerance in ppm if that is above 0; else the one in m/z. By default it is 0.2 m/z. It
+  // never is less than 0.015 m/z.
   void Set_AcceptedMassDeviation(double mass) { m_tolerance = mass; }
   void Set_AcceptedMassDeviationPPM(double ppm) { m_tolerancePPM = ppm; }
   void Set_UsePeakWidth(bool use) { m_usePeakWidth = use; }
-  // Peaks closer than this, in m/z, to the nearest one are taken together with it.
+  // Peaks closer than this to the nearest one are taken together with it; 0.02 m/z by default.
   void Set_IsobaricCoalescenceDistance(double mass) { m_coalescenceDistance = mass; }
-  // Only the kind of instrument counts.
+  // Only the kind of instrument counts: ICR or, as by default, any other.
   void Set_Calibrator(const CCalibrator& calibrator);
   void Set_CalibratorID(int strategyID) { m_calibratorID = strategyID; }
 

@@ -17,15 +17,19 @@ class MassValueTable;
 
 // The formula generator: which sum formulas have a measured mass?
 //
+//   const auto table = boost::make_shared<CPerioTab>();
+//   table->InitPerioTab();
 //   CMassAnalyzerParameter parameter;
 //   parameter.Set_Constraints("", "C50H100N10O20S2", 1, {}, table, SUMFORMULA::CHEMICAL_FORMULA);
 //   parameter.Add_Mass(195.0877);
 //   parameter.Set_TolerancePPM(5.0);
 //   parameter.Set_MaximalCandidates(2000);
 //   CMassAnalyzer generator(table);
+//   CQTXError::ERRORCODES error;
 //   generator.SetParameter(parameter, error);
 //   generator.CalculateFormula(error);
-//   generator.GetResult(result);   // C8 H11 N4 O2, ...
+//   CMassAnalyzerResult result;
+//   generator.GetResult(result);  // C8 H11 N4 O2, ...
 //
 // Formulas are those of the ions, with the atoms that carry the charge, and weigh what their most
 // abundant isotopes do. Where the measured peak is another one, as the M+2 of a compound with two

@@ -17,9 +17,11 @@ namespace ZELM::QTX {
 
 // What CMassAnalyzer searches for: the measured masses, their tolerance, the elements and building
 // blocks that formulas may hold, and the rules that they have to obey. Every value has a default,
-// but one of the two tolerances has to be set.
+// but one of the two tolerances has to be set. Without constraints formulas are made of C, H, N and
+// O alone.
 class CMassAnalyzerParameter {
  public:
+  // How formulas are looked for.
   enum METHOD : int {
     UNSPECIFIED = 0,  // as LOW, but without asking for a constraint
     LOW = 1,          // goes through the counts of all elements that have a constraint
@@ -28,7 +30,7 @@ class CMassAnalyzerParameter {
     // hold are missed.
     HIGH = 2,
   };
-  // Which double-bond equivalents are allowed.
+  // Which numbers of double-bond equivalents, rings and double bonds, are allowed.
   enum VALENCY_MODE : int {
     // From -2 to the neutral mass / 26 + 1.5. Naphthalene and larger condensed aromatics have more:
     // they need one of the others.
@@ -70,13 +72,15 @@ class CMassAnalyzerParameter {
   const std::vector<double>& Get_IonMasses() const { return m_ionMasses; }
   const std::vector<double>& Get_NeutralMasses() const { return m_neutralMasses; }
 
-  // The sign of the ions' charge, and their number of charges.
+  // The sign of the ions' charge, and their number of charges; 1 and 1 by default. With a polarity
+  // of 0 the masses are those of neutral molecules.
   void Set_Polarity(int polarity) { m_polarity = std::clamp(polarity, -1, 1); }
   int Get_Polarity() const { return m_polarity; }
   void Set_NumCharges(unsigned int charges) { m_charges = std::max(charges, 1u); }
   unsigned int Get_NumCharges() const { return m_charges; }
 
-  // How far a formula may lie from the neutral mass, in Da and in ppm. The wider one counts.
+  // How far a formula may lie from the neutral mass, in Da and in ppm, both 0 by default. The wider
+  // one counts.
   void Set_Tolerance(double mass) { m_tolerance = std::abs(mass); }
   double Get_Tolerance() const { return m_tolerance; }
   void Set_TolerancePPM(double ppm) { m_tolerancePPM = std::abs(ppm); }
@@ -103,25 +107,30 @@ class CMassAnalyzerParameter {
     return m_blocks;
   }
 
+  // HIGH by default.
   void Set_Method(METHOD method) { m_method = method; }
   METHOD Get_Method() const { return m_method; }
-  // So many formulas are kept for each mass, those of the smallest errors.
+  // So many formulas are kept for each mass, those of the smallest errors; 100 by default.
   void Set_MaximalCandidates(unsigned int count) { m_maximalCandidates = count; }
   unsigned int Get_MaximalCandidates() const { return m_maximalCandidates; }
 
-  // The chemical rules.
+  // The chemical rules. Double-bond equivalents: AUTOMATIC by default; the limits, which only RANGE
+  // uses, are -100 and 100.
   void Set_ValencyMode(VALENCY_MODE mode) { m_valencyMode = mode; }
   VALENCY_MODE Get_ValencyMode() const { return m_valencyMode; }
   void Set_DbeMin(int equivalents) { m_dbeMin = equivalents; }
   int Get_DbeMin() const { return m_dbeMin; }
   void Set_DbeMax(int equivalents) { m_dbeMax = equivalents; }
   int Get_DbeMax() const { return m_dbeMax; }
+  // Whether formulas have to obey the nitrogen rule, false by default, and how many electrons the
+  // ion may have, BOTH by default.
   void Set_CheckNitrogenRule(bool check) { m_checkNitrogenRule = check; }
   bool Get_CheckNitrogenRule() const { return m_checkNitrogenRule; }
   void Set_ElectronConfiguration(ELECTRON_CONFIGURATION electrons) { m_electrons = electrons; }
   ELECTRON_CONFIGURATION Get_ElectronConfiguration() const { return m_electrons; }
 
-  // Limits of the element ratios. A ratio over no atoms exceeds every maximum that is set.
+  // Limits of the element ratios H/C, C/N and C/O, from 0 to any by default. A ratio over no atoms
+  // exceeds every maximum that is set.
   void Set_MinimalRatioHC(double ratio) { m_minimalHC = ratio; }
   double Get_MinimalRatioHC() const { return m_minimalHC; }
   void Set_MaximalRatioHC(double ratio) { m_maximalHC = ratio; }
@@ -136,8 +145,9 @@ class CMassAnalyzerParameter {
   double Get_MaximalRatioCO() const { return m_maximalCO; }
 
   // Also finds formulas of which the measured peak is another isotope peak, fewer than `distance`
-  // positions away, that has more than 80 % of the strongest. The search gives up after two
-  // positions without a formula. By brute force it tries all positions, and takes peaks from 1 %.
+  // positions away (8 by default), that has more than 80 % of the strongest. The search gives up
+  // after two positions without a formula. By brute force it tries all positions, and takes peaks
+  // from 1 %. Both are off by default.
   void Set_IsotopePatternSearch(bool search) { m_isotopeSearch = search; }
   bool Get_IsotopePatternSearch() const { return m_isotopeSearch; }
   void Set_BruteForceIsotopePatternSearch(bool bruteForce) { m_bruteForce = bruteForce; }

@@ -26,7 +26,8 @@ class CIonCharacterizationParameter : public CParameter {
   E_PARAMETER_CLASSES GetClassID() const override { return ION_CHARACTERIZATION_PARAMETER; }
 
   // A peak is summed from LeftSteps points before its maximum, up to but without the point that
-  // lies RightSteps behind it. A valley below the minimal counts ends it early.
+  // lies RightSteps behind it. A valley below the minimal counts ends it early. All three are 0 by
+  // default, and then nothing is summed.
   unsigned int Get_LeftSteps() const { return m_leftSteps; }
   void Set_LeftSteps(unsigned int steps) { m_leftSteps = steps; }
   unsigned int Get_RightSteps() const { return m_rightSteps; }
@@ -35,11 +36,11 @@ class CIonCharacterizationParameter : public CParameter {
   double Get_MinCounts() const { return m_minCounts; }
   void Set_MinCounts(unsigned int counts) { m_minCounts = counts; }
 
-  // Into how many groups of equal size the peaks are cut by mass. A slope needs three; the first
-  // value, 0, gives no analysis.
+  // Into how many groups of equal size the peaks are cut by mass. A slope needs three; 0, the
+  // default, gives no analysis.
   unsigned int Get_NumOfBuckets() const { return m_buckets; }
   void Set_NumOfBuckets(unsigned int buckets) { m_buckets = buckets; }
-  // The level of the upper quantile, from 0 to 1.
+  // The level of the upper quantile, from 0 to 1; 0.9 by default.
   double Get_QuantilValue() const { return m_quantilValue; }
   void Set_QuantilValue(double level) { m_quantilValue = level; }
 
@@ -57,6 +58,10 @@ class CIonCharacterizationParameter : public CParameter {
 
 // Measures the signal of a single ion, in spectra so sparse that every local maximum is one.
 //
+//   #include "qtx/noise/NoiseParameter.h"
+//
+//   CIonCharacterizationParameter settings(3);  // three points to each side of a maximum
+//   settings.Set_NumOfBuckets(10);
 //   CIonNoiseAnalyzer analyzer(settings, calibrator);
 //   for (const std::vector<double>& spectrum : spectra) analyzer.AddSpectrum(spectrum);
 //   const CIonNoiseParameter noiseSettings(analyzer.ComputeAnalysis());

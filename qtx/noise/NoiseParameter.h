@@ -20,6 +20,8 @@ class INoiseParameter : public CParameter {
   virtual INoiseParameter* Copy() const = 0;
   virtual E_NOISE_ESTIMATION_ALGORITHM_ID Get_NoiseEstimationAlgorithmID() const = 0;
 
+  // A threshold that is kept for the host, 3 by default. Peak finders read the one of
+  // CBaseFinderParameter::Set_ThreshSN().
   virtual double Get_NoiseThreshold() const = 0;
   virtual void Set_NoiseThreshold(double threshold) = 0;
 };
@@ -42,7 +44,7 @@ class INoiseParameterAdapter : public INoiseParameter {
   double m_noiseThreshold = 3.0;
 };
 
-// No estimation of its own: the threshold alone, for the noise that comes with the baseline.
+// No estimation of its own: the noise is the one that comes with the baseline.
 class CNoiseParameterDefault : public INoiseParameterAdapter {
  public:
   INoiseParameter* Copy() const override { return new CNoiseParameterDefault(*this); }
@@ -76,23 +78,25 @@ class CIonNoiseParameter : public INoiseParameterAdapter {
     m_noiseCharacteristica = properties;
   }
 
+  // CALC_MEDIAN_NOISE_AAD by default.
   CALC_METHOD Get_CalculationMethod() const { return m_calculationMethod; }
   void Set_CalculationMethod(CALC_METHOD method) { m_calculationMethod = method; }
 
-  // The noise is this many deviations: average absolute ones, or those of counted ions.
+  // The noise is this many deviations: average absolute ones, or standard deviations of counted
+  // ions. The defaults, 3.76 and 3, both stand for three standard deviations.
   double Get_AADFactor() const { return m_aadFactor; }
   void Set_AADFactor(double factor) { m_aadFactor = factor; }
   double Get_PoissonFactor() const { return m_poissonFactor; }
   void Set_PoissonFactor(double factor) { m_poissonFactor = factor; }
   // The robust method leaves out values that lie further from the quartiles than this many times
-  // the distance between the quartiles.
+  // the distance between the quartiles; 1.5 by default.
   double Get_ODFactor() const { return m_odFactor; }
   void Set_ODFactor(double factor) { m_odFactor = factor; }
 
-  // The bins of the histogram, in units of intensity.
+  // The bins of the histogram, in units of intensity; 1 by default.
   double Get_DigitizerMultiplier() const { return m_digitizerMultiplier; }
   void Set_DigitizerMultiplier(unsigned int multiplier) { m_digitizerMultiplier = multiplier; }
-  // The step of the sliding window, in points.
+  // The step of the sliding window, in points; 1 by default.
   unsigned int Get_Skip() const { return m_skip; }
   void Set_Skip(unsigned int points) { m_skip = points; }
 

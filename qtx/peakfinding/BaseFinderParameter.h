@@ -54,6 +54,8 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
   // also as percentage of the highest peak. The noise comes with the baseline or is set below;
   // without noise there is no ratio to reach. The noise of this library is three standard
   // deviations, so that a ratio of 3 means nine of them.
+  //
+  // By default the ratio is 1, in the Murvek and KIRN finders 3, and nothing else limits the peaks.
   void Set_ThreshSN(double ratio) { m_finder.threshSN.Set(ratio); }
   bool Get_ThreshSN(double& ratio) const { return m_finder.threshSN.Get(ratio); }
   void Set_StartMass(double mass) { m_finder.startMass.Set(mass); }
@@ -69,7 +71,8 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
     return m_finder.relativeThreshold.Get(percent);
   }
 
-  // How many peaks are kept, and the order in which they come first. Only both together limit them.
+  // How many peaks are kept, and the order in which they come first. Only both together limit them;
+  // by default all peaks are kept.
   void Set_MaxNumberOfPeaks(unsigned int count) { m_finder.maxNumberOfPeaks.Set(count); }
   bool Get_MaxNumberOfPeaks(unsigned int& count) const {
     return m_finder.maxNumberOfPeaks.Get(count);
@@ -117,7 +120,8 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
     return m_finder.acquisition.Get(values);
   }
 
-  // The position of a peak becomes the centre of what lies above this percentage of its height.
+  // The position of a peak becomes the centre of what lies above this percentage of its height. By
+  // default it is the maximum. The three switches below belong to it, and are off by default.
   void Set_CentroidPercent(double percent) { m_finder.centroidPercent.Set(percent); }
   bool Get_CentroidPercent(double& percent) const { return m_finder.centroidPercent.Get(percent); }
   // Neighbours less than 1.5 mass units apart become one peak, even a series of resolved isotopes.

@@ -42,7 +42,7 @@ class CCorrEnhPeakFinderParameter
   }
 
   // Reads the intensities of peaks from the sharpened signal instead of the lightly smoothed
-  // spectrum with its baseline.
+  // spectrum with its baseline. Off by default.
   bool Set_EnhancedIntensity(bool use) { return m_own.enhancedIntensity.Set(use); }
   bool Get_EnhancedIntensity(bool& use) const { return m_own.enhancedIntensity.Get(use); }
 

@@ -42,7 +42,8 @@ class CEnhSumPeakFinderParameter
   void Set_DetectionLimit(double limit) { m_own.detectionLimit.Set(limit); }
   bool Get_DetectionLimit(double& limit) const { return m_own.detectionLimit.Get(limit); }
 
-  // From 0 to 1: how high a peak must be beside the tail of the one before it.
+  // From 0 to 1: how high a peak must be beside the tail of the one before it, as a part of that
+  // tail. By default any height will do.
   void Set_ArtifactLevel(double level) { m_own.artifactLevel.Set(level); }
   bool Get_ArtifactLevel(double& level) const { return m_own.artifactLevel.Get(level); }
 

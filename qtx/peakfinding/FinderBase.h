@@ -13,6 +13,10 @@ class CFinderBaseImp;
 // Finds the peaks of a spectrum, which is given by the intensities y of its data points and, for
 // finders without calibrator, their positions x.
 //
+//   #include "qtx/filters/BaseLineParameter.h"
+//   #include "qtx/peakfinding/PeakFinderResult.h"
+//   #include "qtx/peakfinding/SumPeakFinderParameter.h"
+//
 //   CSumPeakFinderParameter settings;
 //   settings.Set_Calibrator(calibrator);
 //   CMedianBaseLineParameter baseline;  // without one there is no noise to compare the peaks with
@@ -33,19 +37,21 @@ class CFinderBaseImp;
 // closer or much narrower ones, such as the isotopes of multiply charged ions.
 //
 // Each finder takes the parameter class of its own alone, keeps a copy, and may run any number of
-// times. The error is 1 (QTX_OK) on success. An identifier that has no finder
-// answers QTX_NO_IMPLEMENTATION. Exceptions reach the caller. Copies are independent. A finder
-// belongs to one thread at a time.
+// times. The error is 1 (QTX_OK) on success. An identifier that has no finder answers
+// QTX_NO_IMPLEMENTATION. Exceptions reach the caller. Copies are independent. A finder belongs to
+// one thread at a time.
 class CFinderBase {
  public:
+  // The finders, each with the class of its settings.
   enum STRATEGY_ID : int {
-    STANDARD_FINDER = 1,
-    KIRN_FINDER = 2,  // annotates isotope patterns
-    SUM_PEAK_FINDER = 4,
-    ENH_SUM_PEAK_FINDER = 5,
-    MURVEK_FINDER = 6,
-    CORR_ENH_PEAK_FINDER = 7,
-    KIRN2_FINDER = 9,  // removes isotopes
+    STANDARD_FINDER = 1,       // CStandardFinderParameter
+    KIRN_FINDER = 2,           // CKirnParameter: annotates isotope patterns in a profile
+    SUM_PEAK_FINDER = 4,       // CSumPeakFinderParameter
+    ENH_SUM_PEAK_FINDER = 5,   // CEnhSumPeakFinderParameter
+    MURVEK_FINDER = 6,         // CMurvekPeakFinderParameter
+    CORR_ENH_PEAK_FINDER = 7,  // CCorrEnhPeakFinderParameter
+    KIRN2_FINDER = 9,          // CKirn2Parameter: removes isotopes
+    // CSumPeakFinderParameter, whose noise may follow from the statistics of ions.
     SUM_PEAK_FINDER_ION_NOISE = 100,
   };
 

@@ -27,7 +27,9 @@ class CMurvekPeakFinderParameter
 
   using ParameterKind::operator=;
 
-  // How areas are integrated; CArea::NO_AREAS leaves them out.
+  // How areas are integrated (CUBICS by default; CArea::NO_AREAS leaves them out), how the limits
+  // and widths of peaks are found (SHOULDERED_FLANKS), and the baseline under each peak
+  // (NO_LEVELS).
   void Set_AreaStrategy(CArea::ENUM_STRATEGY strategy) { m_own.areaStrategy.Set(strategy); }
   bool Get_AreaStrategy(CArea::ENUM_STRATEGY& strategy) const {
     return m_own.areaStrategy.Get(strategy);
@@ -49,11 +51,12 @@ class CMurvekPeakFinderParameter
     return m_own.pointsToCentroid.Get(count);
   }
 
-  // Takes the parabola even when there is a CentroidPercent.
+  // Takes the parabola even when there is a CentroidPercent. Off by default.
   void Set_ApexCalculation(bool use) { m_own.apexCalculation.Set(use); }
   bool Get_ApexCalculation(bool& use) const { return m_own.apexCalculation.Get(use); }
 
-  // Scales the fall and the rise that the search asks for, but not the height that a peak needs.
+  // Scales the fall and the rise that the search asks for, but not the height that a peak needs. 1
+  // by default.
   void Set_MinMaxNoiseMultiplier(double factor) { m_own.noiseMultiplier.Set(factor); }
   bool Get_MinMaxNoiseMultiplier(double& factor) const { return m_own.noiseMultiplier.Get(factor); }
 

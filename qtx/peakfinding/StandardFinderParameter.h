@@ -19,10 +19,12 @@ class CStandardFinderParameter
     : public internal::ParameterKind<CStandardFinderParameter, CBaseFinderParameter,
                                      CParameter::STANDARD_FINDER_PARAMETER> {
  public:
-  // Any other number finds nothing.
+  // Where peaks lie. Any other number finds nothing.
   enum E_ALGORITHM : unsigned int {
     MAXIMA = 0,
-    CENTROIDS = 1,  // above CentroidPercent; of overlapping peaks together, if the settings say so
+    // The centres of what lies above CentroidPercent, here 80 by default; of overlapping peaks
+    // together, if the settings say so.
+    CENTROIDS = 1,
     MAXIMA_WITHOUT_AREAS = 3,
   };
 
@@ -32,6 +34,7 @@ class CStandardFinderParameter
 
   using ParameterKind::operator=;
 
+  // MAXIMA by default.
   void Set_PeakDetectionAlgorithm(unsigned int algorithm) { m_own.algorithm.Set(algorithm); }
   bool Get_PeakDetectionAlgorithm(unsigned int& algorithm) const {
     return m_own.algorithm.Get(algorithm);

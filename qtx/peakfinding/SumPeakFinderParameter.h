@@ -35,7 +35,8 @@ class CSumPeakFinderParameter
   // The three settings of areas and widths are set from the start, to their defaults.
   CSumPeakFinderParameter();
 
-  // How areas are integrated; CArea::NO_AREAS leaves them out.
+  // How areas are integrated (CUBICS by default; CArea::NO_AREAS leaves them out), and how the
+  // limits and widths of peaks are found (SHOULDERED_FLANKS).
   void Set_AreaStrategy(CArea::ENUM_STRATEGY strategy) { m_own.areaStrategy.Set(strategy); }
   bool Get_AreaStrategy(CArea::ENUM_STRATEGY& strategy) const {
     return m_own.areaStrategy.Get(strategy);
@@ -46,12 +47,14 @@ class CSumPeakFinderParameter
   bool Get_AreaWidthStrategy(CAreaWidth::ENUM_STRATEGY& strategy) const {
     return m_own.areaWidthStrategy.Get(strategy);
   }
-  // The baseline under each peak. With levels, intensities count from the line between the limits.
+  // The baseline under each peak, by default none (NO_LEVELS). With levels, intensities count from
+  // the line between the limits.
   void Set_AreaBaseline(CArea::ENUM_LEVELBASELINE rule) { m_own.areaBaseline.Set(rule); }
   bool Get_AreaBaseline(CArea::ENUM_LEVELBASELINE& rule) const {
     return m_own.areaBaseline.Get(rule);
   }
-  // Lowers intensities to the height of a Gaussian with the area and width of the peak.
+  // Lowers intensities to the height of a Gaussian with the area and width of the peak. Off by
+  // default.
   void Set_IntensitiesFromAreaWidth(bool use) { m_own.intensitiesFromAreaWidth.Set(use); }
   bool Get_IntensitiesFromAreaWidth(bool& use) const {
     return m_own.intensitiesFromAreaWidth.Get(use);
@@ -71,7 +74,7 @@ class CSumPeakFinderParameter
   bool Has_ResolutionMode() const { return m_own.resolution.Has(); }
 
   // Searches the spectrum five times, for ever narrower peaks, and joins the lists. The first
-  // search is for peaks of the given width, which must be that of the widest ones.
+  // search is for peaks of the given width, which must be that of the widest ones. Off by default.
   void Set_IterateDetectMode(ENUM_ITERATION_MODE mode) { m_own.iterateDetectMode.Set(mode); }
   bool Get_IterateDetectMode(ENUM_ITERATION_MODE& mode) const {
     return m_own.iterateDetectMode.Get(mode);
@@ -84,8 +87,9 @@ class CSumPeakFinderParameter
   void Set_CheckNoiseAgainstOne(bool use) { m_own.checkNoiseAgainstOne = use; }
   bool Get_CheckNoiseAgainstOne() const { return m_own.checkNoiseAgainstOne; }
 
-  // Read by the finder with ion-statistics noise. Kept as a copy; the reference is good until the
-  // next change.
+  // Read by SUM_PEAK_FINDER_ION_NOISE: with a CIonNoiseParameter the noise follows from the
+  // statistics of ions; by default it is that of the baseline. Kept as a copy; the reference is
+  // good until the next change.
   void Set_NoiseEstimationParameters(const INoiseParameter& parameters) {
     m_own.noiseEstimation = internal::ClonePtr<INoiseParameter>(parameters);
   }

@@ -5,6 +5,7 @@
 namespace ZELM::QTX {
 
 // The status codes of the wavelet classes, which are not those of CQTXError, and their log.
+// ErrorExplanation() says what a code means.
 class CWaveLibError {
  public:
   enum ERRORCODES : int {

@@ -10,6 +10,7 @@ namespace ZELM::QTX {
 // A wavelet as a bank of filters, and its transforms of a signal, which counts as periodic. Each
 // level splits an approximation into a coarser one and its details; level 1 is the finest.
 //
+//   CWavelet::ERRORCODES status;
 //   CWavelet wavelet(CWavelet::DAUBECHIES_4, status);
 //   CWavelet::Coefficients coefficients;
 //   wavelet.ExtendData(signal, CWavelet::EXTEND_LAST_VALUE);
@@ -45,6 +46,7 @@ class CWavelet {
     SPLINE_3_7 = 18,
   };
 
+  // What a signal is padded with.
   enum DATA_EXTENSION_MODE : int { EXTEND_ZEROS = 0, EXTEND_LAST_VALUE = 1 };
 
   struct Filter {
