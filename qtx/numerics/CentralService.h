@@ -22,8 +22,9 @@ namespace ZELM::QTX {
 //
 //   CCentralService service;
 //   double intercept, slope, correlation;
-//   if (service.DoLinearRegression(x, y, &intercept, &slope, &correlation) != CQTXError::QTX_OK)
-//   ...
+//   if (service.DoLinearRegression(x, y, &intercept, &slope, &correlation) != CQTXError::QTX_OK) {
+//     std::cerr << "These points define no line.\n";
+//   }
 //
 // An object is cheap to make. It keeps buffers, the state of its random numbers, the last
 // polynomial and the settings of fits between calls; a copy takes them over and is then
@@ -101,7 +102,7 @@ class CCentralService : private CMedFit,
   using CMedianNoiseEstimator::MedianNoiseEst;
   int EstimateNoise(const std::vector<double>& data, int segments, int segmentLength,
                     std::vector<double>& means, double& noise) const;
-  enum E_VERSION : int { HALVORN_V1 = 1 };
+  enum E_VERSION : int { HALVORN_V1 = 1 };  // of the ion-trap noise; there is one
   int CalcHalvornNoises(E_VERSION version, const std::vector<double>& parameters,
                         double& analyticalNoise, double& electronicNoise) const;
   int CombineHalvornAcqParameter(E_VERSION version, const std::vector<std::vector<double>>& sets,

@@ -10,6 +10,7 @@ class CCombinatorialTools {
  public:
   // Turns the counters, the last one fastest, into the next combination:
   //
+  //   const CCombinatorialTools tools;
   //   std::vector<unsigned int> counters = lower;
   //   do {
   //     Use(counters);

@@ -74,7 +74,7 @@ class CSpectrumFunction {
   // mass units. Ions that do not fit on the axis are left out.
   //
   // These need a whole calibrator: their source is qtx/calibration/SpectrumFunction_Ions.cpp.
-  enum E_IONSHAPE : int { ION_POINT = 0, ION_COUNTS = 1, ION_EMG = 2 };
+  enum E_IONSHAPE : int { ION_POINT = 0, ION_COUNTS = 1, ION_EMG = 2 };  // in this order
   void AddIonToSpectrum(const CCalibrator& calibrator, const std::vector<double>& masses,
                         std::vector<double>& intensities, double mass, double intensity,
                         int shapeMode, double width, double tau);

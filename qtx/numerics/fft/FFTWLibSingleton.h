@@ -16,8 +16,13 @@ namespace ZELM::QTX {
 // this library, or the functions below, holds the mutex meanwhile:
 //
 //   const std::lock_guard lock(CFFTWLibSingleton::Get_MutexForAllResources());
+//   fftw_plan_s* plan;
+//   double* realArray;
+//   double(*complexArray)[2];
+//   bool largeFFT;
 //   if (CFFTWLibSingleton::Get_Plan(n, true, plan, realArray, complexArray, largeFFT)) {
-//     ...  // fill realArray, execute the plan, read complexArray
+//     std::ranges::copy(signal, realArray);
+//     fftw_execute(plan);  // and the transform is in complexArray
 //     if (largeFFT) CFFTWLibSingleton::Release_Plan(plan, realArray, complexArray);
 //   }
 class CFFTWLibSingleton {

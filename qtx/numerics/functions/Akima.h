@@ -8,6 +8,9 @@ namespace ZELM::QTX {
 // neighbouring nodes, whose slopes follow the nearby nodes only. A step or an outlier does not make
 // it swing elsewhere, as it would a spline.
 //
+//   const CAkima akima;
+//   std::vector<double> slopes, values, derivatives;
+//   int status;
 //   akima.CalcAkimaDerivatives(x, y, slopes, status);
 //   akima.CalcAkimaInterpolation(positions, values, derivatives, x, y, slopes, status, 0);
 //

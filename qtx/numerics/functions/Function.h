@@ -15,7 +15,7 @@ class CFunctionImp;
 //
 //   int error;
 //   const CFunction noise(CFunction::FM_LINEAR, masses, levels, error);
-//   if (intensity > 3.0 * noise(mass)) ...
+//   const bool isPeak = intensity > 3.0 * noise(mass);
 //
 // Evaluating at ascending positions costs a small constant each, whatever the number of nodes. A
 // function without content is 0 everywhere. Copies are independent. Threads may share a function

@@ -7,7 +7,8 @@ namespace ZELM::QTX {
 
 // The interpolating cubic spline through nodes with strictly ascending x.
 //
-//   std::vector<double> y2;
+//   const CSpline spline;
+//   std::vector<double> y2, values(positions.size());
 //   spline.xy_spline(x, y, CSpline::kNaturalEnd, CSpline::kNaturalEnd, y2);
 //   spline.xy_splint(x, y, y2, positions, values);
 //

@@ -4,7 +4,9 @@
 
 namespace ZELM::QTX {
 
-// The choice of a hypothesis test and its settings, which CStatisticalTests explains.
+// The choice of a hypothesis test and its settings, which CStatisticalTests explains. By default
+// tests are two-sided, ask whether there is any difference, do not take samples for paired or their
+// variances for equal, and give intervals of 95 % confidence.
 class CStatisticalTestParameters {
  public:
   virtual ~CStatisticalTestParameters() = default;
@@ -75,7 +77,7 @@ class CStatisticalTestParametersTTest : public CStatisticalTestParameters,
  public:
   CStatisticalTestParametersTTest() { SetTestType(CStatisticalTests::T_TEST); }
 
-  // Compares the only sample with this mean.
+  // Compares the only sample with this mean; 0 by default. Off by default.
   void SetOneSampleTest(const bool& oneSampleTest) { m_oneSampleTest = oneSampleTest; }
   bool GetOneSampleTest() const { return m_oneSampleTest; }
   void SetMean(const double& mean) { m_mean = mean; }
@@ -107,7 +109,8 @@ class CStatisticalTestParametersWilcoxon : public CStatisticalTestParameters,
     SetTestType(CStatisticalTests::WILCOXON);
   }
 
-  // The normal approximation with a correction for continuity.
+  // The normal approximation with a correction for continuity, and the interval of the shift. Both
+  // are on by default, as is the exact distribution.
   void SetCorrect(const bool& correct) { m_correct = correct; }
   bool GetCorrect() const { return m_correct; }
   void SetConfidenceIntervals(const bool& intervals) { m_confidenceIntervals = intervals; }
@@ -123,6 +126,7 @@ class CStatisticalTestParametersKruskal : public CStatisticalTestParameters {
   CStatisticalTestParametersKruskal() { SetTestType(CStatisticalTests::KRUSKAL_WALLIS); }
 };
 
+// The exact distribution is off by default.
 class CStatisticalTestParametersKendall : public CStatisticalTestParameters,
                                           public internal::AlternativeSettings,
                                           public internal::ExactSettings {

@@ -26,13 +26,14 @@ class CStatisticalTests {
     GREATER = 2,  // the first sample lies higher, or the correlation is positive
   };
 
+  // The tests below, as CStatisticalTestParameters names them.
   enum TEST_TYPE : int {
-    T_TEST = 1,
-    ANOVA = 2,
-    PEARSON = 3,
-    WILCOXON = 4,
-    KRUSKAL_WALLIS = 5,
-    KENDALL = 6,
+    T_TEST = 1,          // do two means differ?
+    ANOVA = 2,           // the same for several groups
+    PEARSON = 3,         // a linear correlation
+    WILCOXON = 4,        // two samples by ranks
+    KRUSKAL_WALLIS = 5,  // several groups by ranks
+    KENDALL = 6,         // a correlation by ranks
     NOT_SET = 7,
   };
 
