@@ -15,6 +15,7 @@ class CPatternDetectionParameter {
  public:
   static constexpr unsigned int kDefaultMaxNumberOfMatchingPatterns = 2147483647;
 
+  // The search ends after so many patterns; by default it finds all.
   void Set_MaxNumberOfMatchingPatterns(unsigned int count) { m_maxPatterns = count; }
   unsigned int Get_MaxNumberOfMatchingPatterns() const { return m_maxPatterns; }
 

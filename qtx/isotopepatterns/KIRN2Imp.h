@@ -16,8 +16,12 @@ namespace ZELM::QTX {
 //
 // It is the strategy behind CFinderBase::KIRN2_FINDER, and is used directly for peak lists:
 //
+//   CKirn2Parameter settings;
+//   settings.Set_Calibrator(calibrator);
 //   CKIRN2Imp finder;
-//   finder.SetParameter(settings, error);  // a CKirn2Parameter
+//   int error;
+//   finder.SetParameter(settings, error);
+//   CQTXError::ERRORCODES code;
 //   finder.Detect(nullptr, nullptr, 0, peakList, code);
 //   CKirnResult patterns;
 //   finder.GetResult(patterns, error);

@@ -37,9 +37,10 @@ class CDeisotoping;
 class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFinderParameter,
                                                        CParameter::KIRN2_PARAMETER> {
  public:
+  // How peaks are picked and how precise their m/z are taken to be.
   enum SUPPORTED_INSTRUMENTS : int {
-    INSTRUMENT_GENERIC = 0,
-    INSTRUMENT_FTMS = 1,
+    INSTRUMENT_GENERIC = 0,  // peak lists of a precision that has to be set
+    INSTRUMENT_FTMS = 1,     // ion cyclotron resonance
     INSTRUMENT_TOF = 2
   };
 
@@ -62,7 +63,7 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   // and that from the calibrator: 20 for ICR, 4 for ion traps and temperature-compensated times of
   // flight, 2 for other times of flight. A charge beyond the limit is not left out, but taken for
   // others: with a limit of 2, a threefold ion becomes three single ones. The mass in daltons of
-  // the charge carrier is negative for negative ions.
+  // the charge carrier, by default that of a proton, is negative for negative ions.
   void Set_KindOfSpectrum(ENUM_SPECTRUMTYPE kind) { m_own.kindOfSpectrum.Set(kind); }
   bool Get_KindOfSpectrum(ENUM_SPECTRUMTYPE& kind) const { return m_own.kindOfSpectrum.Get(kind); }
   void Set_ChargeLimit(int charge) { m_own.chargeLimit.Set(charge); }
@@ -89,8 +90,9 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   void Set_QFThreshold(double reliability) { m_own.qfThreshold.Set(reliability); }
   bool Get_QFThreshold(double& reliability) const { return m_own.qfThreshold.Get(reliability); }
 
-  // Whether endless rows of peaks are taken for chemical noise, as they are unless this is set; and
-  // whether an ICR spectrum is one over neutral masses, whose noise is estimated differently.
+  // Whether endless rows of peaks are taken for chemical noise, as they are by default; and whether
+  // an ICR spectrum is one over neutral masses, whose noise is estimated differently. By default it
+  // is not.
   void Set_DoChemicalDenoising(bool use) { m_own.doChemicalDenoising.Set(use); }
   bool Get_DoChemicalDenoising(bool& use) const { return m_own.doChemicalDenoising.Get(use); }
   void Set_IsADeconvolutedSpectrum(bool is) { m_own.isADeconvolutedSpectrum.Set(is); }

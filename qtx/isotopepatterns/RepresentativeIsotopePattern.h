@@ -13,12 +13,17 @@ namespace ZELM::QTX {
 // multiples of an average building block, is computed once; a request blends the two models around
 // its mass.
 //
+//   #include "qtx/chemistry/PerioTab.h"
+//
+//   const auto table = boost::make_shared<CPerioTab>();
+//   table->InitPerioTab();
 //   CRepresentativeIsotopePattern peptides;
 //   peptides.Set_PerioTab(table);
 //   peptides.Add_FormulasAccordingToBuildingBlock("C 4.9384 H 7.7583 N 1.3577 O 1.4773 S 0.0417",
 //                                                 0.0, 10000.0, 100.0, 0.0025);
 //   peptides.Calculate_Distributions();
 //   peptides.Calculate_LookupTables(1.0);
+//   CIsotopePatternAttributes pattern;
 //   peptides.Get_Pattern(785.84, IIsotopePattern::MONOISOTOPIC_PEAK, 2, pattern);
 //
 // Requests do not change the object: threads may share it.
@@ -26,7 +31,7 @@ class CRepresentativeIsotopePattern : public CIsotopePattern {
  public:
   static constexpr double kDefaultIsoDistLevel = 0.01;
 
-  // The share of the largest peak below which the models have no peaks.
+  // The share of the largest peak below which the models have no peaks; 0.01 by default.
   double Get_IsoDistLevel() const { return m_isoDistLevel; }
   void Set_IsoDistLevel(double level) { m_isoDistLevel = level; }
 

@@ -13,9 +13,13 @@ namespace ZELM::QTX {
 // Settings of the finder that annotates isotope patterns (CFinderBase::KIRN_FINDER). It needs a
 // calibrator; everything else has a default, which suits peptides.
 //
+//   #include "qtx/kirn/KirnResult.h"
+//   #include "qtx/peakfinding/FinderBase.h"
+//
 //   CKirnParameter settings;
 //   settings.Set_Calibrator(calibrator);
 //   settings.Set_ChargeLimit(3);
+//   int error;
 //   CFinderBase finder(CFinderBase::KIRN_FINDER);
 //   finder.SetParameter(settings, error);
 //   finder.Detect(&masses, &intensities, error);
@@ -71,14 +75,15 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
 
   void Copy_Calibrator(const CCalibrator* calibrator);  // as Set_Calibrator; null does nothing
 
-  // The instrument, which chooses the methods of all steps. Unset, it follows from the type of the
-  // calibrator.
+  // The kind of spectrum, which chooses the methods of all steps. By default it follows from the
+  // type of the calibrator.
   void Set_KindOfSpectrum(ENUM_SPECTRUMTYPE kind) { m_own.kindOfSpectrum.Set(kind); }
   bool Get_KindOfSpectrum(ENUM_SPECTRUMTYPE& kind) const { return m_own.kindOfSpectrum.Get(kind); }
 
   // What the compounds are made of: the formula of the building block that is repeated to reach a
-  // mass, and a formula that is added once. Isotope peaks below the level, as a share of the
-  // highest one, are left out of a pattern.
+  // mass, by default the average amino acid, and a formula that is added once, by default none.
+  // Isotope peaks below the level, as a share of the highest one, are left out of a pattern; 0.01
+  // by default.
   void Set_BuildingBlockStrings(std::vector<std::string> formulas) {
     m_own.buildingBlockStrings.Set(std::move(formulas));
   }
@@ -89,9 +94,13 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   bool Get_IsoDistLevel(double& level) const { return m_own.isoDistLevel.Get(level); }
 
   // The highest charge that is tried, the highest that is reported, and the mass in daltons that
-  // each charge adds. All but the last depend on the kind of spectrum when they are unset.
-  // The kinds that read the charge from the pattern fit every charge up to the limit whose isotopes
-  // have a data point between them, so that a high limit costs time.
+  // each charge adds, by default that of a hydrogen atom. The kinds that read the charge from the
+  // pattern fit every charge up to the limit whose isotopes have a data point between them, so that
+  // a high limit costs time.
+  //
+  // By default the limit is 20 for ICR instruments, 4 for SPECTRUM_TOF_HIGH_CHARGES and
+  // SPECTRUM_ION_TRAP, 1 for SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS, and 2 for the others. All
+  // charges up to it are reported, but with SPECTRUM_TOF and its variants single ones alone.
   void Set_ChargeLimit(int charge) { m_own.chargeLimit.Set(charge); }
   bool Get_ChargeLimit(int& charge) const { return m_own.chargeLimit.Get(charge); }
   void Set_ChargeThreshold(int charge) { m_own.chargeThreshold.Set(charge); }
@@ -99,8 +108,8 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   void Set_ChargeCarrierMass(double mass) { m_own.chargeCarrierMass.Set(mass); }
   bool Get_ChargeCarrierMass(double& mass) const { return m_own.chargeCarrierMass.Get(mass); }
 
-  // Patterns are dropped below this goodness, and inside these m/z ranges, given as low, high, low,
-  // high and so on.
+  // Patterns are dropped below this goodness, 0.01 by default, and inside these m/z ranges, given
+  // as low, high, low, high and so on; by default there are none.
   void Set_GoodnessThreshold(double goodness) { m_own.goodnessThreshold.Set(goodness); }
   bool Get_GoodnessThreshold(double& goodness) const {
     return m_own.goodnessThreshold.Get(goodness);
@@ -112,22 +121,23 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
     return m_own.exclusionMassRanges.Get(limits);
   }
 
-  // Time-of-flight spectra: whether chemical noise is taken out first (set, to true, from the
-  // start), and whether peaks are fitted with a tail.
+  // Time-of-flight spectra: whether chemical noise is taken out first, and whether peaks are fitted
+  // with a tail. Both are on by default.
   void Set_DoChemicalDenoising(bool use) { m_own.doChemicalDenoising.Set(use); }
   bool Get_DoChemicalDenoising(bool& use) const { return m_own.doChemicalDenoising.Get(use); }
   void Set_UseEMGForTOF(bool use) { m_own.useEMGForTOF.Set(use); }
   bool Get_UseEMGForTOF(bool& use) const { return m_own.useEMGForTOF.Get(use); }
 
-  // Peaks of this width in m/z or more count as fragments from post-source decay, and may be
-  // removed; but not with SPECTRUM_TOF_VARIANT3, SPECTRUM_LINEAR, SPECTRUM_ICR and ion traps.
+  // Peaks of this width in m/z or more, 0.75 by default, count as fragments from post-source decay,
+  // and are removed by default; but not with SPECTRUM_TOF_VARIANT3, SPECTRUM_LINEAR, SPECTRUM_ICR
+  // and ion traps.
   void Set_WidthFragments(double width) { m_own.widthFragments.Set(width); }
   bool Get_WidthFragments(double& width) const { return m_own.widthFragments.Get(width); }
   void Set_RemoveFragments(bool use) { m_own.removeFragments.Set(use); }
   bool Get_RemoveFragments(bool& use) const { return m_own.removeFragments.Get(use); }
 
   // In fragment spectra the distance between isotope peaks is measured; this is the largest that is
-  // believed, in m/z.
+  // believed, in m/z. By default it is 1.4, and 1.3 with SPECTRUM_LINEAR.
   void Set_MaxIsotopeDistancePSDVAUL(double distance) {
     m_own.maxIsotopeDistancePSDVAUL.Set(distance);
   }
@@ -135,9 +145,10 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
     return m_own.maxIsotopeDistancePSDVAUL.Get(distance);
   }
 
-  // The baseline is a running median, whose flatness from 0 to 1 allows up to 50 segments; or a
-  // top-hat baseline (set, to false, from the start); or the mean, which comes first. The finder
-  // replaces the range of data points by the whole spectrum, and does not read the median level.
+  // The baseline is a running median, whose flatness from 0 to 1, by default 0.5, allows up to 50
+  // segments; or a top-hat baseline; or the mean, which comes first. Both are off by default. The
+  // finder replaces the range of data points by the whole spectrum, and does not read the median
+  // level.
   void Set_FlatnessBaseline(double flatness) { m_own.flatnessBaseline.Set(flatness); }
   bool Get_FlatnessBaseline(double& flatness) const { return m_own.flatnessBaseline.Get(flatness); }
   void Set_MedianLevel(double level) { m_own.medianLevel.Set(level); }
@@ -152,9 +163,10 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   bool Get_UseMeanBaseline() const { return m_own.useMeanBaseline; }
 
   // Isotope-coded (ICAT) labels: the m/z distances of the labelled forms from the lightest one,
-  // kept in ascending order. Missing partners are added, and a pattern with a stronger partner
-  // needs only the partner's signal-to-noise threshold. With multiplexing a family counts when so
-  // many of its members are strong, by default one fewer than there are distances.
+  // kept in ascending order. By default there are none. Missing partners are added, and a pattern
+  // with a stronger partner needs only the partner's signal-to-noise threshold, 2 by default. With
+  // multiplexing, which is off by default, a family counts when so many of its members are strong,
+  // by default one fewer than there are distances.
   void Set_ICATMassDifferences(std::vector<double> distances);
   bool Get_ICATMassDifferences(std::vector<double>& distances) const {
     return m_own.icatMassDifferences.Get(distances);

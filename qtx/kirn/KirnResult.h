@@ -89,7 +89,8 @@ class CKirnResult
                 const std::string& creator, const std::string& version, bool withDeclaration) const;
 
   // Writes a table for people; any other number is TABLE_WITH_SHIFT. Its second column is charge
-  // times m/z, and (*) marks a charge that is not trusted.
+  // times m/z, and (*) marks a charge that is not trusted. The shift is ShiftMonoIsoMass, the fuzzy
+  // charge ChargeFuzzy of the records.
   enum E_TABLE_LAYOUT : unsigned int {
     TABLE_BARE = 0,  // numbers alone, without head and frame
     TABLE_WITH_SHIFT = 1,
