@@ -20,10 +20,17 @@ struct SpotError;
 // after the best calibration, as a polynomial in the mass. It takes the spectra of many spots of a
 // target that carry polypropylene glycol (PPG), or other calibrants of known masses:
 //
+//   #include "qtx/recalibration/ReCalibrationControl.h"
+//   #include "qtx/spectraseq/PPGSSA.h"
+//   #include "qtx/spectraseq/SpectraSeqAccess.h"
+//
+//   const CPPGSSA target("/data/target1", "/1SRef", "0_", "1");  // see there for the folders
+//   CSpectraSeqAccess spots(&target, nullptr);
 //   CKWBPolynomial generator;
 //   generator.Set_GlobalMinMass(700.0);
 //   std::string message;
-//   if (generator.GenerateFromSSA(device, spots, deflectionMass, message) == CQTXError::QTX_OK) {
+//   if (generator.GenerateFromSSA(CKWBPolynomial::BRIMMEL_QZ, spots, deflectionMass, message) ==
+//       CQTXError::QTX_OK) {
 //     double c0, c2;
 //     generator.Get_TOFCoefficients(c0, c2);
 //     calibrator.SetKWBData(generator.Get_KWBData());
@@ -62,6 +69,7 @@ class CKWBPolynomial {
     TARSYN = 6,
     BRIMMEL_FEW_SIGNALS = 7,
   };
+  // Which spots the polynomial is fitted to.
   enum ITERATION_MODE : int {
     ALL_SPOTS = 0,
     // A second generation takes only the spots that the first corrects best. Those with half as
@@ -87,7 +95,8 @@ class CKWBPolynomial {
   void Set_RMSLimit(double ppm) {
     if (ppm > 0.0) m_settings.rmsLimit = ppm;
   }
-  // `spots` is the number of the best (8). With own criteria these have to allow as few.
+  // ALL_SPOTS unless set. `spots` is the number of the best (8). With own criteria these have to
+  // allow as few.
   void Set_IterationMode(ITERATION_MODE mode, unsigned int spots);
   // A generation sets these for its device, except as BEST_SPOTS_OWN_CRITERIA says. The window
   // around a reference mass is in mass units. A spot counts with minSignalsPerSpot calibrants, and
@@ -98,7 +107,8 @@ class CKWBPolynomial {
                     unsigned int minSignalsInFit, bool searchC2);
   unsigned int Get_MinSignalsPerSpot(ID_DEVICE device) const;
   // Uses of each spot only the calibrants around the start mass that follow each other without a
-  // gap: of maxGapLow below lowMass, of maxGapMid up to highMass, and of maxGapHigh above.
+  // gap: of maxGapLow below lowMass, of maxGapMid up to highMass, and of maxGapHigh above. Off by
+  // default.
   void Set_CheckMassDistance(bool isOn, double startMass, double lowMass, double highMass,
                              double maxGapLow, double maxGapMid, double maxGapHigh);
 

@@ -42,7 +42,7 @@ class CProtSelfCalibration {
 
   explicit CProtSelfCalibration(ENUM_SELF_CALIB_MODE mode) { Set_Type(mode); }
 
-  // One of the two constants above; other values are ignored.
+  // One of the two constants above, by default kNearestPoint; other values are ignored.
   void Set_ProjectionType(int type) {
     if (type == kNearestPoint || type == kFollowError) m_projectionType = type;
   }
@@ -50,6 +50,7 @@ class CProtSelfCalibration {
   // is taken. The default of -1 takes it from a change of 1 on. 0.5 follows errors of several
   // hundred ppm in lists of nothing but peptides; a foreign peak can then lead it astray.
   void Set_LocMassDiff(double difference) { m_locMassDiff = difference; }
+  // The spacing of NOMINAL_GRID, 1.000482559 by default.
   void Set_C1(double spacing) { m_c1 = spacing; }
   // Other centres, as SwissStatData::Set_Data() takes them. Ignored by modes without statistics.
   void Set_SwissData(double c0, double c1, int lowest, int highest, const std::vector<int>& table);

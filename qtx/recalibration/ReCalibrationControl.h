@@ -35,6 +35,7 @@ class CPeakFinderResult;
 // lists from call to call, and some modes change them.
 class CReCalibrationControl {
  public:
+  // What the masses are corrected by.
   enum ENUM_RECAL_MODE : int {
     // By the reference masses. The first form always checks how far the masses move.
     REFERENCES_CHECKED = 2,
@@ -60,6 +61,7 @@ class CReCalibrationControl {
   static constexpr int kRecalibrated = 1;
   static constexpr int kRecalibratedIteratively = 2;  // of BEST_METHOD, by the reference masses
 
+  // Why there was no recalibration.
   enum ENUM_ERROR_RESULT : int {
     NO_FAILURE = 0,
     MASS_MOVED_TOO_FAR = 1,
@@ -69,12 +71,14 @@ class CReCalibrationControl {
     NO_VALID_METHOD = 5,
     FIT_FAILED = 6,
   };
+  // The lists of calibrants that a control holds.
   enum ENUM_REFMASS_ID : int {
     INTERNAL_LIST = 0,    // masses known to be in the spectrum
     PROJECTION_LIST = 1,  // made from the masses, unless it is set
     ACTIVE_LIST = 2,      // for queries: the one of these two that the last recalibration used
     CONTROL_LIST = 3,     // only assigned afterwards, to judge the result
   };
+  // How masses are projected; CProtSelfCalibration explains it.
   enum ENUM_PROJECTION_MODE : int {
     // The three for peptides project the masses before the first of 4000 or more.
     PROJECT_ON_NOMINAL_GRID = 1,
@@ -85,6 +89,7 @@ class CReCalibrationControl {
   };
   // Whether a fit is refused that moves a mass by more than the initial mass error.
   enum ENUM_ERROR_MODE : int { CHECK_MASS_SHIFT = 0, ACCEPT_ANY_MASS_SHIFT = 1 };
+  // The kinds of substitute calibrators, and the constant that can be kept from fits.
   enum ENUM_CALIBRATOR_ID : int { LINEAR_CALIBRATOR = 0, TOF_CALIBRATOR = 1 };
   enum ENUM_CALIB_DATA : int { THIRD_CONSTANT = 0 };
   enum ENUM_CALIB_FLAG : int { KEEP_THIRD_CONSTANT = 0 };
@@ -117,6 +122,7 @@ class CReCalibrationControl {
   void Set_NumberOfIterations(unsigned int iterations, double finalWindowOfReferences,
                               double finalWindowOfProjections);
   void Set_MinNumberOfCalibPoints(unsigned int references, unsigned int projections);
+  // CHECK_MASS_SHIFT unless set.
   void Set_ErrorMode(ENUM_ERROR_MODE mode) { m_errorMode = mode; }
   ENUM_ERROR_MODE Get_ErrorMode() const { return m_errorMode; }
 
@@ -134,10 +140,12 @@ class CReCalibrationControl {
   void Define_CalibData(ENUM_CALIB_DATA id, double value);
   void Define_CalibFlag(ENUM_CALIB_FLAG id, bool value);
 
+  // PROJECT_ON_STATISTICS unless set.
   void Set_ProteinProjectionMode(ENUM_PROJECTION_MODE mode) { m_projectionMode = mode; }
   void Set_StartMass(double mass) { m_startMass = mass; }  // of PROJECT_BY_WALK
   // The errors that remain after a good calibration (30 ppm), which scores are measured by.
   void Set_InstrumentAcc(double accuracy) { m_accuracy = accuracy; }
+  // STANDARD_DEVICE unless set.
   void Set_DeviceID(ID_DEVICE device) { m_device = device; }
 
   // Recalibrates in place and returns the result state. A calibrator that is passed is set first,

@@ -16,6 +16,7 @@ class CPeaklistCondensationParameter
     : public internal::ParameterKind<CPeaklistCondensationParameter, CBaseFilterParameter,
                                      CParameter::PEAKLIST_CONDENSATION_PARAMETER> {
  public:
+  // What happens to each list, and to the recurring peaks of all.
   enum E_LOCAL_CONDENSATION_MODE : int {
     NO_LOCAL_CONDENSATION = 0,
     // Each list is thinned to about one peak in ten mass units: the first, unless a much stronger
@@ -33,6 +34,7 @@ class CPeaklistCondensationParameter
   static constexpr double kDefaultMassWidth = 0.2;
   using ParameterKind::operator=;
 
+  // Both thin out by default.
   bool Set_LocalCondensationMode(E_LOCAL_CONDENSATION_MODE localMode) {
     return m_own.localMode.Set(localMode);
   }
@@ -45,12 +47,13 @@ class CPeaklistCondensationParameter
   bool Get_GlobalCondensationMode(E_GLOBAL_CONDENSATION_MODE& globalMode) const {
     return m_own.globalMode.Get(globalMode);
   }
-  // The least share of the lists that has a peak, from 0 to 1.
+  // The least share of the lists that has a peak, from 0 to 1; 0.3 by default.
   bool Set_Probability(double share) {
     return m_own.share.SetIf(share >= 0.0 && share <= 1.0, share);
   }
   bool Get_Probability(double& share) const { return m_own.share.Get(share); }
-  // Peaks that are nearer than this are the same one; above 0. The width in ppm comes first.
+  // Peaks that are nearer than this are the same one; above 0. The width in ppm comes first. By
+  // default it is 0.2 mass units.
   bool Set_MassWidth(double width) { return m_own.width.SetIf(width > 0.0, width); }
   bool Get_MassWidth(double& width) const { return m_own.width.Get(width); }
   bool Set_MassWidthPPM(double ppm) { return m_own.ppm.SetIf(ppm > 0.0, ppm); }

@@ -13,6 +13,7 @@ namespace ZELM::QTX {
 
 class CSequenceFilterImp;
 
+// The base of the settings of CSequenceFilter.
 class CSequenceFilterParameter
     : public internal::ParameterKind<CSequenceFilterParameter, CBaseFilterParameter,
                                      CParameter::SEQUENCE_FILTER_PARAMETER> {
@@ -35,7 +36,8 @@ class CSequenceOpCalibParameter
   bool Get_SpectraSeqOpCalibParameter(CSpectraSeqOpCalibParameter& settings) const {
     return m_own.settings.Get(settings);
   }
-  // The factor with which each spectrum goes into the sum; 1 past the end of the list.
+  // The factor with which each spectrum goes into the sum; 1 by default, and past the end of the
+  // list.
   bool Set_Scaling(const std::vector<double>& factors) { return m_own.scaling.Set(factors); }
   bool Get_Scaling(std::vector<double>& factors) const { return m_own.scaling.Get(factors); }
 
@@ -48,9 +50,12 @@ class CSequenceOpCalibParameter
 
 // Recalibrates a whole run.
 //
+//   #include "qtx/spectraseq/SequenceFilterResults.h"
+//
 //   CSpectraSeqLockMassParameter settings;
 //   settings.Set_LockMasses({CLockMass(622.0290, 0.05, true)});
 //   settings.Set_MinimalAveragingTime(10.0);
+//   CQTXError::ERRORCODES error;
 //   CSequenceFilter filter(CSequenceFilter::LOCK_MASS_CALIBRATION, settings, error);
 //   filter.Filter(&run, nullptr, error, nullptr, nullptr);
 //   CSequenceLockMassResult result;

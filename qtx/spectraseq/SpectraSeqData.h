@@ -38,6 +38,7 @@ class CSpectraSeqData {
  public:
   using ERRORCODES = CQTXError::ERRORCODES;
 
+  // What Add_yValues() does with the intensities that are there.
   enum E_AddMode : int {
     ADD = 0,
     REPLACE = 1,
@@ -50,7 +51,7 @@ class CSpectraSeqData {
     LINEAR_INTERPOLATION = 0,
     WINDOW_MAXIMUM = 1,  // the strongest point within the mass accuracy
   };
-  enum E_TypeOfDump : int { DUMP_SPECTRA = 0 };
+  enum E_TypeOfDump : int { DUMP_SPECTRA = 0 };  // there is one
 
   static constexpr double kDefaultMassAccuracy = 0.22;
 
@@ -84,9 +85,10 @@ class CSpectraSeqData {
   bool Set_IRequest(IRequest* request) const;
   bool Get_IRequest(IRequest** request) const;
 
-  // In units of mass, for the attached run; a negative one becomes 0. An even axis is refused with
-  // QTX_ALLOC when the accuracy is 0, or so fine that the axis would have some millions of points
-  // and a hundred times as many as the run. One stray mass can have the same effect.
+  // In units of mass, for the attached run; 0.22 by default, and a negative one becomes 0. An even
+  // axis is refused with QTX_ALLOC when the accuracy is 0, or so fine that the axis would have some
+  // millions of points and a hundred times as many as the run. One stray mass can have the same
+  // effect.
   ERRORCODES Set_MassAccuracy(double massAccuracy);
   ERRORCODES Set_iParameter(const ENUM_INTERPOLATION_MODE& mode, const double& massAccuracy);
   ERRORCODES Get_iParameter(ENUM_INTERPOLATION_MODE& mode, double& massAccuracy) const;

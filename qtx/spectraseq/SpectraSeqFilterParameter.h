@@ -13,6 +13,7 @@
 
 namespace ZELM::QTX {
 
+// The base of these settings.
 class CSpectraSeqFilterParameter
     : public internal::ParameterKind<CSpectraSeqFilterParameter, CBaseFilterParameter,
                                      CParameter::SPECTRA_SEQ_FILTER_PARAMETER> {
@@ -22,10 +23,14 @@ class CSpectraSeqFilterParameter
 
 // The spectrum operator, CFilterBase::SPECTRA_SEQ_OP, combines the spectra of a run into one:
 //
+//   #include "qtx/filters/FilterBase.h"
+//   #include "qtx/spectraseq/SpectraSeqFilterResult.h"
+//
 //   CSpectraSeqOpParameter settings;
 //   settings.Set_SpectrumMode(CSpectraSeqOpParameter::INTERPOLATED_ON_GRID);
 //   settings.Set_AlgorithmMode(CSpectraSeqOpParameter::SUM);
 //   settings.Set_Calibrator(calibrator);  // or a mass width far below that of the peaks
+//   int error;
 //   CFilterBase sum(CFilterBase::SPECTRA_SEQ_OP, settings, error);
 //   for (Spectrum& spectrum : run) sum.Filter(&spectrum.masses, &spectrum.intensities, error);
 //   CSpectraSeqFilterResult result;
@@ -86,7 +91,7 @@ class CSpectraSeqOpParameter
   bool Get_SpectrumMode(E_SPECTRUM_MODE& mode) const { return m_own.mode.Get(mode); }
 
   // The width in units of mass, in ppm or in 1/m; of those that are set, the last counts. A grid
-  // always takes the first.
+  // always takes the first. By default it is 0.1 mass units.
   bool Set_MassWidth(double width) { return m_own.width.SetIf(width > 0.0, width); }
   bool Get_MassWidth(double& width) const { return m_own.width.Get(width); }
   bool Set_MassWidthPPM(double ppm) { return m_own.ppm.SetIf(ppm > 0.0, ppm); }
@@ -148,6 +153,7 @@ class CSpectraSeqOpCalibParameter
     return m_own.storedSpectra.Get(storedSpectra);
   }
 
+  // Where the calibrants come from, COLLECTED_CALIBRANTS by default, and their masses.
   bool Set_CalibListMode(E_CALIBLIST_MODE mode) {
     m_own.listMode.Unset();
     return m_own.listMode.SetIf(mode != NO_CALIBLIST_MODE, mode);
@@ -161,7 +167,7 @@ class CSpectraSeqOpCalibParameter
   }
 
   // The peaks that are searched: their width in units of mass, or in its place the resolving power,
-  // and their least signal-to-noise ratio.
+  // and their least signal-to-noise ratio; 0.2 and 2 by default.
   bool Set_PeakWidth(double peakWidth) { return m_own.peakWidth.SetIf(peakWidth > 0.0, peakWidth); }
   bool Get_PeakWidth(double& peakWidth) const { return m_own.peakWidth.Get(peakWidth); }
   bool Set_Resolution(double resolution) {
@@ -171,10 +177,10 @@ class CSpectraSeqOpCalibParameter
   bool Set_ThreshSN(double threshSN) { return m_own.threshSN.SetIf(threshSN > 0.0, threshSN); }
   bool Get_ThreshSN(double& threshSN) const { return m_own.threshSN.Get(threshSN); }
 
-  // How far a peak may lie from its calibrant, in units of mass, in ppm or in 1/m. The window
-  // shrinks from there to a sixth, or in more steps to the least width. A width in units of mass
-  // holds at the mean calibrant and is proportional to the mass elsewhere. Calibrants are collected
-  // only from spectra that agree with each other within the width.
+  // How far a peak may lie from its calibrant, in units of mass (0.2 by default), in ppm or in 1/m.
+  // The window shrinks from there to a sixth, or in more steps to the least width. A width in units
+  // of mass holds at the mean calibrant and is proportional to the mass elsewhere. Calibrants are
+  // collected only from spectra that agree with each other within the width.
   bool Set_MassWidth(double width) { return m_own.width.SetIf(width > 0.0, width); }
   bool Get_MassWidth(double& width) const { return m_own.width.Get(width); }
   bool Set_MassWidthPPM(double ppm) { return m_own.ppm.SetIf(ppm > 0.0, ppm); }
@@ -190,7 +196,7 @@ class CSpectraSeqOpCalibParameter
   }
   bool Get_MinMassWidthPPM(double& leastPPM) const { return m_own.leastPPM.Get(leastPPM); }
 
-  // Either kind of average divides the sum by the scalings of all spectra.
+  // SUM by default. Either kind of average divides the sum by the scalings of all spectra.
   bool Set_AlgorithmMode(E_ALGORITHM_MODE algorithm) { return m_own.algorithm.Set(algorithm); }
   bool Get_AlgorithmMode(E_ALGORITHM_MODE& algorithm) const {
     return m_own.algorithm.Get(algorithm);
@@ -274,6 +280,7 @@ class CSpectraSeqLockMassParameter
   bool Get_LockMasses(std::vector<CLockMass>& lockMasses) const {
     return m_own.lockMasses.Get(lockMasses);
   }
+  // SCALE_FLIGHT_TIME by default.
   void Set_LockMassMode(const E_LOCKMASS_MODE& mode) { m_own.mode.Set(mode); }
   bool Get_LockMassMode(E_LOCKMASS_MODE& mode) const { return m_own.mode.Get(mode); }
   // Weighs each lock peak by the root of its intensity; off by default.

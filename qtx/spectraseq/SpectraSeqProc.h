@@ -13,6 +13,7 @@ class CSpectraSeqProcImp;
 // the baseline in time.
 //
 //   const CSpectraSeqData run(&reader, 0);
+//   CQTXError::ERRORCODES error;
 //   CSpectraSeqProc processor(CSpectraSeqProc::HIERARCH_BASELINE);
 //   processor.ProcessData(run, error);
 //   const CSpectraSeqData& baseLine = processor.GetResult(error);
