@@ -14,6 +14,9 @@ class CChromPeakFinderImp;
 // Finds the peaks of a chromatogram, which is a trace of intensities over ascending retention
 // times.
 //
+//   #include "qtx/chromatography/ChromPeakFinderParameter.h"
+//   #include "qtx/chromatography/ChromPeakFinderResult.h"
+//
 //   CChromPeakFinder finder(CChromPeakFinder::CHROM_FINDER_V2);
 //   CQTXError::ERRORCODES error;
 //   finder.SetParameter(CChromPeakFinderParameter(), error);
@@ -38,6 +41,7 @@ class CChromPeakFinderImp;
 // A copy goes on from where the original stands. A finder belongs to one thread at a time.
 class CChromPeakFinder {
  public:
+  // The strategies; for most chromatograms choose the second.
   enum STRATEGY_ID : int {
     CHROM_FINDER_V1 = 1,  // peaks begin and end where the slope told so
     CHROM_FINDER_V2 = 2,  // their limits are moved onto a baseline

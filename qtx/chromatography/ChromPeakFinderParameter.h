@@ -8,8 +8,10 @@
 
 namespace ZELM::QTX {
 
-// The settings of CChromPeakFinder. A getter with an argument answers whether its value was set. A
-// threshold that is not set removes no peak, except for that of the signal-to-noise ratio.
+// The settings of CChromPeakFinder. Times and widths are in the unit of the retention times,
+// heights in that of the intensities. A getter with an argument answers whether its value was set.
+// A threshold that is not set removes no peak, except for that of the signal-to-noise ratio.
+// Switches are off unless their text says otherwise.
 class CChromPeakFinderParameter : public CParameter {
  public:
   using IdentifiedClass = CChromPeakFinderParameter;
@@ -19,6 +21,8 @@ class CChromPeakFinderParameter : public CParameter {
   static constexpr unsigned int kDefaultSmoothingWidth = 2;
   static constexpr double kDefaultSkimRatio = 3.0;
 
+  // The order of peaks: by retention time, area, height or signal-to-noise ratio, the largest value
+  // first (DESC) or the smallest (ASC).
   enum ENUM_SORTCRITERIA : int {
     SORT_RETTIME_DESC = 0,
     SORT_RETTIME_ASC = 1,
@@ -101,7 +105,7 @@ class CChromPeakFinderParameter : public CParameter {
   // Baselines. Strategy 1 knows the skim ratio alone.
 
   // A peak behind a valley is skimmed off the one before when that is at least `ratio` times as
-  // high as the valley, and the peak itself at most `ratio` times.
+  // high as the valley, and the peak itself at most `ratio` times; 3 by default.
   void Set_SkimRatio(double ratio) { m_own.skimRatio.Set(ratio); }
   bool Get_SkimRatio(double& ratio) const { return m_own.skimRatio.Get(ratio); }
   bool Has_SkimRatio() const { return m_own.skimRatio.Has(); }
@@ -127,7 +131,7 @@ class CChromPeakFinderParameter : public CParameter {
   bool Get_EndTime(double& time) const { return m_own.endTime.Get(time); }
   bool Has_EndTime() const { return m_own.endTime.Has(); }
 
-  // The least signal-to-noise ratio, which is the height over twice the noise.
+  // The least signal-to-noise ratio, which is the height over twice the noise; 2 by default.
   void Set_ThreshSN(double ratio) { m_own.threshSN.Set(ratio); }
   bool Get_ThreshSN(double& ratio) const { return m_own.threshSN.Get(ratio); }
   bool Has_ThreshSN() const { return m_own.threshSN.Has(); }

@@ -19,8 +19,7 @@ namespace ZELM::QTX {
 // These members come from the base:
 //
 //   Add_Point, Add_Peak          take points in the order of their spectra; of two in a row from
-//   one
-//                                spectrum the more intense one stays
+//                                one spectrum the more intense one stays
 //   Get_Masses, Get_Intensities, Get_SpectrumIndices    the points
 //   Get_Mass, Get_StdDevMass     the mean mass weighted by the intensities, and its standard error
 //   Get_SumIntensity, Get_MaxIntensity, Get_MaxSNRatio

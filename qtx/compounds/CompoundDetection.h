@@ -18,13 +18,16 @@ class CCompoundDetectionImp;
 // isotopes form a charge state, and charge states of one neutral mass that elute together form a
 // compound.
 //
+//   CQTXError::ERRORCODES error;
 //   CCompoundDetectionParameter settings;
 //   settings.Set_MassAccuracy(10.0, true);
 //   settings.Set_ChromPeakFinderParameter(CChromPeakFinder::CHROM_FINDER_V2, {});
 //   CCompoundDetection detection(CCompoundDetection::COMPOUND_DETECTION_V1);
 //   detection.SetParameter(settings);
 //   detection.Detect(error, nullptr, lineSpectra, nullptr, nullptr);
-//   for (const CCompound& compound : detection.GetResult().Get_Compounds()) ...
+//   for (const CCompound& compound : detection.GetResult().Get_Compounds()) {
+//     std::cout << compound.Get_Mass() << ' ' << compound.Get_Time() << '\n';
+//   }
 //
 // Isotopes have to be resolved, and for charges above 1 three of them seen. Peaks that the run cuts
 // off are not found.

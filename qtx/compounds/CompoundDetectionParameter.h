@@ -15,7 +15,8 @@
 namespace ZELM::QTX {
 
 // The settings of CCompoundDetection. It owns copies of the settings of other algorithms; their
-// getters give null, and leave their argument alone, while there are none.
+// getters give null, and leave their argument alone, while there are none. Switches are off unless
+// their text says otherwise.
 class CCompoundDetectionParameter {
  public:
   // How the chromatographic peaks of isotopes, or of charge states, become one. Any other number
@@ -50,8 +51,8 @@ class CCompoundDetectionParameter {
   CBaseFinderParameter* Get_PeakFinderParameter(CFinderBase::STRATEGY_ID& strategy) const;
   bool Has_PeakFinderParameter() const { return static_cast<bool>(m_peakFinder); }
 
-  // How far the points of one trace lie from its mass. The getters tell whether it was set; the
-  // first one also fails for a mode that is neither absolute nor in ppm.
+  // How far the points of one trace lie from its mass, 100 ppm by default. The getters tell whether
+  // it was set; the first one also fails for a mode that is neither absolute nor in ppm.
   void Set_MassAccuracy(double accuracy, bool isInPPM);
   bool Get_MassAccuracy(double& accuracy, bool& isInPPM) const;
   bool Has_MassAccuracyInPPM() const { return m_accuracy.m_mode == Width::WIDTH_PPM; }
@@ -65,7 +66,7 @@ class CCompoundDetectionParameter {
 
   // Mass traces
 
-  // So many spectra in a row may lack a point before a trace ends.
+  // So many spectra in a row may lack a point before a trace ends; 1 by default.
   void Set_TimePointGaps(unsigned int spectra) { m_timePointGaps = spectra; }
   unsigned int Get_TimePointGaps() const { return m_timePointGaps; }
   // The fewest points of a trace with a peak; 10 by default. A trace of less than half as many
@@ -74,8 +75,8 @@ class CCompoundDetectionParameter {
   void Set_MinTimePoints(unsigned int points) { m_minTimePoints = points; }
   unsigned int Get_MinTimePoints() const { return m_minTimePoints; }
 
-  // The finder of chromatographic peaks, which the detection cannot do without.
-  // The noise, the baseline and the thresholds of heights and areas are chosen by the detection.
+  // The finder of chromatographic peaks, which the detection cannot do without. The noise, the
+  // baseline and the thresholds of heights and areas are chosen by the detection.
   void Set_ChromPeakFinderParameter(CChromPeakFinder::STRATEGY_ID strategy,
                                     const CChromPeakFinderParameter& parameter);
   CChromPeakFinderParameter* Get_ChromPeakFinderParameter(
@@ -91,21 +92,22 @@ class CCompoundDetectionParameter {
   // Isotopes and charges
 
   // The difference in mass between neighbouring isotopes, and what is added to the mass accuracy
-  // when traces are tested for it.
+  // when traces are tested for it; 1.00235 and 0.01 Da by default.
   void Set_DistanceOfIsotopes(double mass) { m_distanceOfIsotopes = mass; }
   double Get_DistanceOfIsotopes() const { return m_distanceOfIsotopes; }
   void Set_DistanceOfIsotopes_RangeOffset(double mass) { m_rangeOffset = mass; }
   double Get_DistanceOfIsotopes_RangeOffset() const { return m_rangeOffset; }
-  // So many isotopes in a row may be missing from a pattern. That has a price: with 1, a doubly
-  // charged ion that lacks its second isotope passes for one of charge 4, and a single charge may
-  // be lost.
+  // So many isotopes in a row may be missing from a pattern; none by default. More have a price:
+  // with 1, a doubly charged ion that lacks its second isotope passes for one of charge 4, and a
+  // single charge may be lost.
   void Set_IsotopeGaps(unsigned int isotopes) { m_isotopeGaps = isotopes; }
   unsigned int Get_IsotopeGaps() const { return m_isotopeGaps; }
-  // The traces of neighbouring isotopes correlate better than this; weak ones half as well.
+  // The traces of neighbouring isotopes correlate better than this, 0.7 by default; weak ones half
+  // as well.
   void Set_MinimalCorrelation(double correlation) { m_minimalCorrelation = correlation; }
   double Get_MinimalCorrelation() const { return m_minimalCorrelation; }
-  // Their heights differ by no more than the factor, 50 by default. The first 13C peak of a
-  // molecule with few carbon atoms is as weak as that.
+  // Their heights differ by no more than the factor, if that is used, as it is by default; 50 by
+  // default. The first 13C peak of a molecule with few carbon atoms is as weak as that.
   void Set_MaxIntensityIncreaseFactor(bool use, double factor) {
     m_limitsIncrease = use;
     m_increaseFactor = factor;
@@ -118,7 +120,7 @@ class CCompoundDetectionParameter {
   void Set_Proteomics(bool use) { m_proteomics = use; }
   bool Get_Proteomics() const { return m_proteomics; }
 
-  // The highest charge that is tried, and its sign, 1 or -1.
+  // The highest charge that is tried, 30 by default, and its sign, 1 (the default) or -1.
   void Set_MaxNumOfCharges(unsigned int charge) { m_maxNumOfCharges = charge; }
   unsigned int Get_MaxNumOfCharges() const { return m_maxNumOfCharges; }
   void Set_Polarity(int sign) { m_polarity = sign; }

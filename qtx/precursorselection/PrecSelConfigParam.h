@@ -18,9 +18,9 @@ class CPrecSelConfigParam {
   // m/z 1350 on, with high resolution often the charges from 6 on.
   enum E_INSTRUMENT : int {
     LOW_RESOLUTION = 0,
-    LOW_RESOLUTION_VARIANT2 = 1,
+    LOW_RESOLUTION_VARIANT2 = 1,  // the same
     HIGH_RESOLUTION = 2,
-    HIGH_RESOLUTION_VARIANT2 = 3,
+    HIGH_RESOLUTION_VARIANT2 = 3,  // the same
   };
 
   E_INSTRUMENT GetInstrument() const { return m_instrument; }

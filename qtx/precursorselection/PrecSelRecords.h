@@ -5,6 +5,7 @@
 
 namespace ZELM::QTX {
 
+// A range of masses, or of distances between masses.
 template <class T>
 struct CPrecSelMassRange {
   CPrecSelMassRange() = default;
@@ -83,6 +84,7 @@ struct CPrecSelExclusionListElement {
   T m_tIntensity = 0;
 };
 
+// What else a selection tells.
 template <class T>
 struct CPrecSelAdditionalResults {
   T m_tIntensityThreshold = 0;  // the absolute one, or the relative one where that was higher

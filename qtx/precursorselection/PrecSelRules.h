@@ -11,6 +11,7 @@
 
 namespace ZELM::QTX {
 
+// The base of the rules, which tells them apart.
 template <class T>
 class CPrecSelSpecialModesConfigParam {
  public:
@@ -45,7 +46,7 @@ namespace internal {
 template <class T>
 class RuleWithTolerance : public CPrecSelSpecialModesConfigParam<T> {
  public:
-  // In m/z, or in ppm of the mass concerned.
+  // In m/z, as by default, or in ppm of the mass concerned; 0 unless the rule says otherwise.
   T GetMassTolerance() const { return m_tolerance; }
   void SetMassTolerance(T tolerance) { m_tolerance = tolerance; }
   bool GetMassToleranceIsInPPM() const { return m_isInPPM; }
@@ -66,8 +67,8 @@ class RuleWithTolerance : public CPrecSelSpecialModesConfigParam<T> {
 template <class T>
 class AdmittingRule : public RuleWithTolerance<T> {
  public:
-  // The selection ends when the rule has seen `count` candidates; 0 sets no limit. Those within the
-  // range are not counted.
+  // The selection ends when the rule has seen `count` candidates; 0, the default, sets no limit.
+  // Those within the range are not counted.
   unsigned int GetTopN() const { return m_topN; }
   void SetTopN(unsigned int count) { m_topN = count; }
   void GetTopNExcludeRange(CPrecSelMassRange<T>& range) const { range = m_topNExcludeRange; }
@@ -109,7 +110,7 @@ class CPrecSelNeutralLossConfigParam : public internal::AdmittingRule<T> {
   void SetNeutralLossMassDistancesForCharge(
       const std::vector<CPrecSelMassRangeForCharge<T>>& distances);
 
-  // Whether these also ask that the ion has the charge of the precursor.
+  // Whether these also ask that the ion has the charge of the precursor; they do not by default.
   E_CHARGECONSIDERATION GetChargeConsideration() const { return m_chargeConsideration; }
   void SetChargeConsideration(E_CHARGECONSIDERATION mode) { m_chargeConsideration = mode; }
 
@@ -129,6 +130,7 @@ class CPreferredChargeRangeConfigParam : public CPrecSelSpecialModesConfigParam<
   CPreferredChargeRangeConfigParam()
       : CPrecSelSpecialModesConfigParam<T>(this->PREFERRED_CHARGE_RANGE) {}
 
+  // Both are 2 by default.
   unsigned int GetLowestPreferredCharge() const { return m_lowest; }
   void SetLowestPreferredCharge(unsigned int charge) { m_lowest = charge; }
   unsigned int GetHighestPreferredCharge() const { return m_highest; }
@@ -187,7 +189,8 @@ class CPrecSelChargeChainConfigParam : public CPrecSelSpecialModesConfigParam<T>
 };
 
 // Refuses an ion of known charge as an adduct when the spectrum also shows the protonated molecule:
-// a stronger line at that mass, amid an isotope pattern like its own.
+// a stronger line at that mass, amid an isotope pattern like its own. The mass tolerance is 0.2 by
+// default.
 template <class T>
 class CPrecSelAdductConfigParam : public internal::RuleWithTolerance<T> {
  public:
@@ -206,10 +209,11 @@ class CPrecSelAdductConfigParam : public internal::RuleWithTolerance<T> {
   const Ligands& GetLigandsForDimeres() const { return m_ligandsForDimeres; }
   void SetLigandsForDimeres(const Ligands& ligands) { m_ligandsForDimeres = ligands; }
 
-  // How alike the two patterns must be, from 0 to 1.
+  // How alike the two patterns must be, from 0 to 1; 0.7 by default.
   T GetCrossCorrelationLimit() const { return m_correlationLimit; }
   void SetCrossCorrelationLimit(T limit) { m_correlationLimit = limit; }
-  // Also refuses adducts that are stronger than the protonated molecule.
+  // Also refuses adducts that are stronger than the protonated molecule. Off by default, as is the
+  // mode for negative ions.
   bool GetConsiderDominantAdducts() const { return m_considerDominantAdducts; }
   void SetConsiderDominantAdducts(bool consider) { m_considerDominantAdducts = consider; }
   bool GetNegativeIonMode() const { return m_negativeIonMode; }
@@ -232,6 +236,7 @@ class CPrecSelPeakRatioConfigParam : public internal::AdmittingRule<T> {
   using Definition = std::vector<CPrecSelMassRangeForPeakRatio<T>>;
 
   enum E_CHARGECONSIDERATION : int { IGNORE_CHARGE = 0, CONSIDER_CHARGE = 1 };
+  // Which ion of a pair is chosen.
   enum E_PAIRSELECTION : int { BOTH = 0, MORE_INTENSE = 1, LOWER_MASS = 2, HIGHER_MASS = 3 };
 
   CPrecSelPeakRatioConfigParam() : internal::AdmittingRule<T>(this->PEAK_RATIO) {}
@@ -244,13 +249,14 @@ class CPrecSelPeakRatioConfigParam : public internal::AdmittingRule<T> {
   // by default. With charge 0 in that line, the partner must have the charge of the candidate.
   E_CHARGECONSIDERATION GetChargeConsideration() const { return m_chargeConsideration; }
   void SetChargeConsideration(E_CHARGECONSIDERATION mode) { m_chargeConsideration = mode; }
-  // Which of a pair become precursors. With one place left, the partner is dropped.
+  // Which of a pair become precursors; both by default. With one place left, the partner is
+  // dropped.
   E_PAIRSELECTION GetPairSelection() const { return m_pairSelection; }
   void SetPairSelection(E_PAIRSELECTION selection) { m_pairSelection = selection; }
-  // The partner must also be stronger than the lines up to 1 m/z outside its range.
+  // The partner must also be stronger than the lines up to 1 m/z outside its range. Off by default.
   bool GetInsistOnLargestPeak() const { return m_insistOnLargestPeak; }
   void SetInsistOnLargestPeak(bool insist) { m_insistOnLargestPeak = insist; }
-  // How alike the two isotope patterns must be, from 0 to 1.
+  // How alike the two isotope patterns must be, from 0 to 1; 0 by default.
   T GetCrossCorrelationLimit() const { return m_correlationLimit; }
   void SetCrossCorrelationLimit(T limit) { m_correlationLimit = limit; }
 

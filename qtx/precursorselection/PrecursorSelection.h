@@ -38,7 +38,8 @@ struct SelectionSizes {
 //   settings.SetUseDynamicExclusion(true);
 //   settings.SetActExclSpectraCount(1);
 //   settings.SetActExclTime(30);
-//   ...
+//   std::vector<CPrecSelMassListElement<double>> precursors, heldBack;
+//   CPrecSelAdditionalResults<double> additional;
 //   selection.GetPrecursors(spectrum, settings, seconds, heldBack, precursors, additional);
 //
 // It takes the lines in descending order of intensity, finds the charge of each from the isotope
