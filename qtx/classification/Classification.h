@@ -19,6 +19,8 @@ class ISpectraSeqWrite;
 
 // Trains a classifier on labelled spectra:
 //
+//   #include "qtx/classification/methods/ClassificationMethodParameterQuickClassifier.h"
+//
 //   CClassification classification;
 //   classification.Add_TrainingDataClass(&controls, nullptr);  // class 0
 //   classification.Add_TrainingDataClass(&patients, nullptr);  // class 1
@@ -26,6 +28,7 @@ class ISpectraSeqWrite;
 //   classification.PrepareData(nullptr, nullptr, nullptr);
 //   classification.Set_MethodParameter(CClassificationMethodParameterQuickClassifier());
 //   classification.ApplyMethod(nullptr, nullptr, nullptr);
+//   std::string text;
 //   classification.Get_Model().GetAsXML(text);
 //
 // The model then classifies new spectra by itself; CClassificationCrossValidation tells how far to

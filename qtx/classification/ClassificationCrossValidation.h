@@ -12,11 +12,15 @@ namespace ZELM::QTX {
 // Tells how well a preparation and a method recognise spectra that they have not seen. Again and
 // again it prepares and trains on one part of the samples and classifies the others:
 //
+//   CCrossvalidationParameter tenFold;
+//   tenFold.Set_K_Fold_CrossValidation(10);
 //   CClassificationCrossValidation validation;
 //   validation.Set_DataClasses(classes);
 //   validation.Set_PreparationParameter(preparation);
 //   validation.Set_MethodParameter(method);
 //   validation.Set_CrossValidationParameter(tenFold);
+//   std::vector<double> correct, wrong, unclassified;
+//   CClassificationCrossValidation::Decisions spectra, samples;
 //   validation.CrossValidate(correct, wrong, unclassified, spectra, samples, nullptr, nullptr,
 //                            nullptr);
 //
@@ -74,8 +78,8 @@ class CClassificationCrossValidation {
 
   // The same figures for the model of a facade, tested once with all spectra; no settings are
   // needed. The tables have a column for every class of the data or of the model. The spectra are
-  // recalibrated as the model says.
-  // A measurement that does not exist gives SPECTRASEQACCESS_INITIALIZATIONFAILED.
+  // recalibrated as the model says. A measurement that does not exist gives
+  // SPECTRASEQACCESS_INITIALIZATIONFAILED.
   //
   // The data classes are added to the training classes of the facade, and replace its first ones.
   ERRORCODES ClassifyOnModel(CClassification& classification, std::vector<double>& correctRates,

@@ -11,6 +11,7 @@ namespace ZELM::QTX {
 // and have empty columns between them.
 class CClassificationDataExportParameter {
  public:
+  // How the cells are set apart.
   enum TYPE_OF_EXPORT : int {
     // Commas, quotes around the first three names, and masses cut after the hundredths and written
     // as in "A_1234_56".
@@ -27,9 +28,11 @@ class CClassificationDataExportParameter {
   void Set_UseSNRatio(bool use) { m_useSNRatio = use; }
   bool Get_UseSNRatio() const { return m_useSNRatio; }
 
+  // USER_DEFINED by default.
   void Set_TypeOfExport(TYPE_OF_EXPORT type) { m_type = type; }
   TYPE_OF_EXPORT Get_TypeOfExport() const { return m_type; }
-  // What follows each cell, and what stands around the first three names.
+  // What follows each cell, "; " by default, and what stands around the first three names, by
+  // default nothing.
   void Set_ColumnSeparator(const std::string& separator) { m_separator = separator; }
   const std::string& Get_ColumnSeparator() const { return m_separator; }
   void Set_TextDelimiter(const std::string& delimiter) { m_delimiter = delimiter; }

@@ -22,7 +22,11 @@ class ISpectraSeqAccess;
 //
 //   CQTXError::ERRORCODES error;
 //   const CClassificationModel model(storedText, error);
+//   CClassificationModel::Rows vectors;
 //   model.PrepareData(&spectra, true, vectors, nullptr, nullptr, nullptr, nullptr);
+//   CClassificationModel::Results results;
+//   std::vector<unsigned int> countsPerClass;
+//   unsigned int unclassified;
 //   model.Classify(vectors, results, countsPerClass, unclassified, nullptr, nullptr);
 //
 // A model is a value: copies are independent.

@@ -11,10 +11,11 @@ namespace ZELM::QTX {
 // Base of the settings of the tests that CSpectraQualityTester runs. Their class chooses the test.
 class CSpectraQualityTestParameters {
  public:
+  // The tests; the classes below explain them.
   enum QUALITY_TEST_METHOD : int {
-    TIC_TEST = 0,
-    ADDUCT_TEST = 1,
-    SIMILARITY_TEST = 2,
+    TIC_TEST = 0,         // signal against background
+    ADDUCT_TEST = 1,      // adducts and polymers
+    SIMILARITY_TEST = 2,  // the most typical spectrum
     NOT_SET = 3,
   };
 
@@ -48,14 +49,14 @@ class CSpectraQualityTestTICParameters : public CSpectraQualityTestParameters {
 
   CSpectraQualityTestTICParameters() { SetParameterType(TIC_TEST); }
 
-  // The masses that are compared, the upper one left out. Bounds without a point between them stand
-  // for the whole spectrum.
+  // The masses that are compared, by default from 1 to 4000, the upper one left out. Bounds without
+  // a point between them stand for the whole spectrum.
   double GetLowerBound() const { return m_lowerBound; }
   void SetLowerBound(const double& mass) { m_lowerBound = mass; }
   double GetUpperBound() const { return m_upperBound; }
   void SetUpperBound(const double& mass) { m_upperBound = mass; }
 
-  // At most 10; a negative threshold becomes 0.1.
+  // 2 by default, and at most 10; a negative threshold becomes 0.1.
   double GetNoiseThreshold() const { return m_noiseThreshold; }
   void SetNoiseThreshold(const double& ratio) {
     m_noiseThreshold = ratio < 0.0 ? 0.1 : std::min(ratio, 10.0);
@@ -94,13 +95,13 @@ class CSpectraQualityTestAdductParameters : public CSpectraQualityTestParameters
   }
   unsigned int GetSize() const { return static_cast<unsigned int>(m_adducts.size()); }
 
-  // In Da; a negative tolerance counts as 0.
+  // In Da, 2 by default; a negative tolerance counts as 0.
   double GetMassTolerance() const { return m_massTolerance; }
   void SetMassTolerance(double tolerance) { m_massTolerance = tolerance; }
-  // Only distances below this one are searched.
+  // Only distances below this one are searched, in Da; 50 by default.
   double GetUpperMassBound() const { return m_upperMassBound; }
   void SetUpperMassBound(const double& distance) { m_upperMassBound = distance; }
-  // Scales the heights at which an artefact gets its level.
+  // Scales the heights at which an artefact gets its level; 1 by default.
   double GetBaseSigma() const { return m_baseSigma; }
   void SetBaseSigma(const double& sigma) { m_baseSigma = sigma; }
 
@@ -121,11 +122,12 @@ class CSpectraQualityTestSimilarityParameters : public CSpectraQualityTestParame
 
   CSpectraQualityTestSimilarityParameters() { SetParameterType(SIMILARITY_TEST); }
 
-  // In Da: lines that lie nearer have the same mass.
+  // In Da: lines that lie nearer have the same mass. 1 by default.
   double GetMassTolerance() const { return m_massTolerance; }
   void SetMassTolerance(const double& tolerance) { m_massTolerance = tolerance; }
 
-  // With a recalibration, only the spectra for which it succeeds are compared.
+  // With a recalibration, which is off by default, only the spectra for which it succeeds are
+  // compared.
   const CClassificationRecalibrationParameter& GetRecalibrationParameter() const {
     return m_recalibration;
   }

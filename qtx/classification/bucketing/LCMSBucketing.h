@@ -12,7 +12,13 @@ namespace ZELM::QTX {
 // Sums the peaks of an LC-MS run into buckets over retention time and mass, so that runs that were
 // sampled differently become tables of one shape:
 //
+//   LCMSBucketingParameters parameters;
+//   parameters.SetInputSSA(&run);
+//   parameters.SetMaximalTime(3600.0);  // in the unit of the run
+//   parameters.SetSizeOfTimeInterval(60.0);
+//   parameters.SetMaximalMass(2000.0);
 //   LCMSBucketing bucketing;
+//   LCMSBucketingResult result;
 //   bucketing.SetParameters(parameters);
 //   if (bucketing.DoBucketing(nullptr) == CQTXError::QTX_OK) bucketing.GetBucketingResult(result);
 class LCMSBucketing : public CClassificationModelPrep {

@@ -48,6 +48,7 @@ class tExclusionCell {
 // the base class plays no part.
 class LCMSBucketingParameters : public CClassificationPrepParameter {
  public:
+  // Where the columns lie.
   enum E_LCMS_BUCKETING_MASS_SCALE_TYPE : int {
     SIMPLE_SCALE = 0,  // the columns start at the minimal mass
     PIVOT_SCALE = 1,   // their centres are multiples of their width
@@ -78,7 +79,7 @@ class LCMSBucketingParameters : public CClassificationPrepParameter {
   double GetMaximalMass() const { return m_grid.maximalMass; }
   void GetMaximalMass(double& mass) const { mass = m_grid.maximalMass; }
 
-  // The rows: their height, or their number when the height is not above 0.
+  // The rows: their height, 1 by default, or their number when the height is not above 0.
   void SetSizeOfTimeInterval(double size) { m_grid.timeIntervalSize = size; }
   double GetSizeOfTimeInterval() const { return m_grid.timeIntervalSize; }
   void GetSizeOfTimeInterval(double& size) const { size = m_grid.timeIntervalSize; }
@@ -86,8 +87,9 @@ class LCMSBucketingParameters : public CClassificationPrepParameter {
   unsigned int GetNumberOfTimeIntervals() const { return m_grid.timeIntervals; }
   void GetNumberOfTimeIntervals(unsigned int& count) const { count = m_grid.timeIntervals; }
 
-  // The columns are as wide as the interval times the scaling. A scaling is cut to a whole number,
-  // or raised to the reciprocal of one; 0 stands for 1. The bucketing finds the number of columns.
+  // The columns are as wide as the interval, by default 1.00048, times the scaling, by default 1. A
+  // scaling is cut to a whole number, or raised to the reciprocal of one; 0 stands for 1. The scale
+  // is PIVOT_SCALE by default. The bucketing finds the number of columns.
   void SetMassIntervalWidth(double width) { m_grid.massIntervalWidth = width; }
   double GetMassIntervalWidth() const { return m_grid.massIntervalWidth; }
   void GetMassIntervalWidth(double& width) const { width = m_grid.massIntervalWidth; }
@@ -99,9 +101,9 @@ class LCMSBucketingParameters : public CClassificationPrepParameter {
   unsigned int GetNumberOfMassIntervals() const { return m_grid.massIntervals; }
   void GetNumberOfMassIntervals(unsigned int& count) const { count = m_grid.massIntervals; }
 
-  // With the kernel, a peak is spread evenly over a rectangle around it, so that a small drift
-  // moves only a small share into the next bucket. A width that is not above 0, or exceeds that of
-  // a bucket, stands for that of a bucket.
+  // With the kernel, which is off by default, a peak is spread evenly over a rectangle around it,
+  // so that a small drift moves only a small share into the next bucket. A width that is not above
+  // 0, as by default, or exceeds that of a bucket, stands for that of a bucket.
   void SetKernelizingUsage(bool use) { m_grid.useKernel = use; }
   bool GetKernelizingUsage() const { return m_grid.useKernel; }
   void SetKernelMassWidth(double width) { m_grid.kernelMassWidth = width; }
@@ -111,6 +113,7 @@ class LCMSBucketingParameters : public CClassificationPrepParameter {
   double GetKernelTimeWidth() const { return m_grid.kernelTimeWidth; }
   void GetKernelTimeWidth(double& width) const { width = m_grid.kernelTimeWidth; }
 
+  // What is left out; nothing by default.
   void SetExclusionCells(const std::vector<tExclusionCell>& cells) { m_cells = cells; }
   std::vector<tExclusionCell> GetExclusionCells() const { return m_cells; }
   void GetExclusionCells(std::vector<tExclusionCell>& cells) const { cells = m_cells; }

@@ -33,8 +33,9 @@ class CClusteringParameter {
   // A new object of the same kind, owned by the caller; null for a kind that is none of the two.
   CClusteringParameter* Copy() const;
 
-  // How the fitness of the nearest neighbours counts a wrong decision. With weighting it is divided
-  // by the size of the true class. It is multiplied by the penalty [true class][decided class].
+  // How the fitness of the nearest neighbours counts a wrong decision. With weighting, which is off
+  // by default, it is divided by the size of the true class. It is multiplied by the penalty [true
+  // class][decided class], if there are penalties.
   void Set_Weighting(bool weighting) { m_weighting = weighting; }
   bool Get_Weighting() const { return m_weighting; }
   // Penalties above 1 scale the whole matrix down. A matrix that is empty or not square, or has a
@@ -59,7 +60,7 @@ class CClusteringParameter {
 // The settings of CClusteringCentroid.
 class CClusteringParameterCentroid : public CClusteringParameter {
  public:
-  // Any other value counts as the first.
+  // What makes a clustering good. Any other value counts as the first.
   enum FITNESS_TYPE : int {
     LARGE_CLEAN_CLUSTERS = 6,  // few clusters for each member of a pure one
     FEW_CLEAN_CLUSTERS = 7,    // few clusters for each member by which one class leads another
@@ -72,13 +73,15 @@ class CClusteringParameterCentroid : public CClusteringParameter {
   // One line to the standard output.
   void CoutParameter() const;
 
-  // In how many random orders the vectors are clustered; 0 for once in their own order.
+  // In how many random orders the vectors are clustered; 0, the default, for once in their own
+  // order.
   void Set_NumberOfPermutations(unsigned int count) { m_permutations = count; }
   unsigned int Get_NumberOfPermutations() const { return m_permutations; }
   // The radius of a cluster for each feature: its square is size² times the number of features.
+  // With 0, the default, the methods find the size by CalculateOptimalClusterSize().
   void Set_MaximalClusterSize(double size) { m_size = size; }
   const double& Get_MaximalClusterSize() const { return m_size; }
-  // Whether centroids that lie close together worsen the fitness.
+  // Whether centroids that lie close together worsen the fitness, as they do by default.
   void SetWithDistanceOptimization(bool with) { m_withDistances = with; }
   bool WithDistanceOptimization() const { return m_withDistances; }
   void Set_FitnessType(FITNESS_TYPE type) { m_fitnessType = type; }
@@ -119,10 +122,11 @@ class CClusteringParameterKNN : public CClusteringParameter {
   // With the default of 0 nothing is classified.
   void Set_NumberOfNeighbors(unsigned int count) { m_neighbors = count; }
   unsigned int Get_NumberOfNeighbors() const { return m_neighbors; }
-  // Whether all neighbours have to be of one class; otherwise the majority decides.
+  // Whether all neighbours have to be of one class, as by default; otherwise the majority decides.
   void Set_StrictClassification(bool isStrict) { m_isStrict = isStrict; }
   bool Get_StrictClassification() const { return m_isStrict; }
-  // Whether the facade gives its data a distance matrix. Results are the same without one.
+  // Whether the facade gives its data a distance matrix; off by default. Results are the same
+  // without one.
   void Set_CreateDistanceMatrix(bool create) { m_createsMatrix = create; }
   bool Get_CreateDistanceMatrix() const { return m_createsMatrix; }
   void Set_FitnessType(FITNESS_TYPE type) { m_fitnessType = type; }

@@ -14,11 +14,11 @@ class CClusteringParameter;
 class CClassificationMethodParameter {
  public:
   enum E_KORVANT_METHOD_PARAMETER : int {
-    PARAMETER_GA = 0,
-    PARAMETER_SVM_LINEAR = 1,
-    PARAMETER_SVM_KERNELIZED = 2,
-    PARAMETER_SBFS = 3,
-    PARAMETER_QUICKCLASSIFIER = 4,
+    PARAMETER_GA = 0,               // the genetic algorithm
+    PARAMETER_SVM_LINEAR = 1,       // the support vector machine
+    PARAMETER_SVM_KERNELIZED = 2,   // the same with curved surfaces
+    PARAMETER_SBFS = 3,             // the sequential floating search for features
+    PARAMETER_QUICKCLASSIFIER = 4,  // a vote of single features
   };
 
   CClassificationMethodParameter() = default;
@@ -32,7 +32,7 @@ class CClassificationMethodParameter {
   virtual const CClusteringParameter* Get_ClusteringParameter() const { return nullptr; }
 
   // In the outlier mode the model notes where the training vectors lie, and leaves vectors far from
-  // them unclassified. The kernel machine and the floating search ignore it.
+  // them unclassified. Off by default. The kernel machine and the floating search ignore it.
   bool GetUseOutlierMode() const { return m_useOutlierMode; }
   void SetUseOutlierMode(bool use) { m_useOutlierMode = use; }
 

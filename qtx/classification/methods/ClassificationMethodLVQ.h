@@ -13,6 +13,7 @@ namespace ZELM::QTX {
 // Bases for a host that brings its own rule of learning vector quantisation (LVQ). The library has
 // none: the three classes are abstract, and CClassification does not know them.
 
+// The settings of a training.
 class CClassificationMethodParameterLVQ : public CClassificationMethodParameter {
  public:
   static constexpr double kDefaultAlphaCorrectLabel = 0.01;
@@ -20,8 +21,8 @@ class CClassificationMethodParameterLVQ : public CClassificationMethodParameter 
   static constexpr double kDefaultDelta = 0.005;
   static constexpr unsigned int kDefaultPredictionTimeInterval = 1;
 
-  // The first learning rates for a prototype of the right and of a wrong class, and the step by
-  // which they fall.
+  // The first learning rates for a prototype of the right and of a wrong class, 0.01 and 0.05 by
+  // default, and the step by which they fall, 0.005 by default.
   void SetAnnealingInitWeightVectorLearningAlphaCorrectLabel(const double& rate) {
     m_alphaCorrect = rate;
   }
@@ -35,12 +36,14 @@ class CClassificationMethodParameterLVQ : public CClassificationMethodParameter 
   void SetAnnealingDeltaWeightVectorLearning(const double& step) { m_delta = step; }
   double GetAnnealingDeltaWeightVectorLearning() const { return m_delta; }
 
-  // Whether, and at which interval, the prediction is tested during a training.
+  // Whether, and at which interval, the prediction is tested during a training; by default after
+  // every cycle.
   void SetPredicitionTimeInterval(unsigned int interval) { m_interval = interval; }
   unsigned int GetPredictionTimeInterval() const { return m_interval; }
   void SetUsePredictionTimeInterval(bool use) { m_useInterval = use; }
   bool GetUsePredictionTimeInterval() const { return m_useInterval; }
 
+  // 0 by default.
   void SetNumberOfTrainingCycles(const unsigned int& cycles) { m_cycles = cycles; }
   unsigned int GetNumberOfTrainingCycles() const { return m_cycles; }
 
@@ -53,6 +56,7 @@ class CClassificationMethodParameterLVQ : public CClassificationMethodParameter 
   unsigned int m_cycles = 0;
 };
 
+// The prototypes that a training leaves behind.
 class CClassificationModelMethodLVQ : public CClassificationModelMethod {
  public:
   using Codebook = CClassificationLVQCodebook<double, int>;
@@ -66,6 +70,7 @@ class CClassificationModelMethodLVQ : public CClassificationModelMethod {
   Codebook m_codebook;
 };
 
+// The training.
 class CClassificationMethodLVQ : public CClassificationMethod {
  public:
   using Matrix = LVQMatrix<double>;

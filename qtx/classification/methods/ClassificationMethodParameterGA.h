@@ -42,7 +42,8 @@ class CClassificationMethodParameterGA
   // the data per feature of a model.
   void Set_NumberOfModels(unsigned int count) { m_numberOfModels = count; }
   unsigned int Get_NumberOfModels() const { return m_numberOfModels; }
-  // At least one. Populations lie on a square grid: the training rounds down to 1, 4, 9 and so on.
+  // 1 by default, and at least one. Populations lie on a square grid: the training rounds down to
+  // 1, 4, 9 and so on.
   void Set_NumberOfPopulations(unsigned int count) { m_numberOfPopulations = std::max(count, 1u); }
   unsigned int Get_NumberOfPopulations() const { return m_numberOfPopulations; }
 
@@ -58,6 +59,7 @@ class CClassificationMethodParameterGA
   double Get_MutationRate() const { return m_mutationRate; }
   void Set_CrossOverRate(double rate) { m_crossOverRate = rate; }
   double Get_CrossOverRate() const { return m_crossOverRate; }
+  // WEIGHT_NONE by default.
   void Set_MutationWeightMethod(WEIGHT_METHOD method) { m_weightMethod = method; }
   WEIGHT_METHOD Get_MutationWeightMethod() const { return m_weightMethod; }
 

@@ -23,6 +23,8 @@ class CClassificationMethodParameterQuickClassifier
   using MethodParameterKind::operator=;
   void PrintParameters(std::ostream* const stream) const override;
 
+  // By what features are ranked; by default the p-values of a t-test or an analysis of variance
+  // (SORT_PVALUE_TTA).
   void SetSortMode(ESortMode sortMode) { m_sortMode = sortMode; }
   void GetSortMode(ESortMode& sortMode) const { sortMode = m_sortMode; }
   // How many features vote. The automatic number, which is the default, is the smallest from 1 to

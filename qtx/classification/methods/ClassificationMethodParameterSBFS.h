@@ -11,6 +11,7 @@ class CClassificationMethodParameterSBFS
     : public internal::MethodParameterKind<CClassificationMethodParameterSBFS,
                                            CClassificationMethodParameter::PARAMETER_SBFS> {
  public:
+  // Where the search begins.
   enum E_KORVANT_METHOD_SBFS : int {
     SBFS_FORWARD = 0,   // grows from the two most significant features
     SBFS_BACKWARD = 1,  // shrinks from all but the two least significant
@@ -26,10 +27,11 @@ class CClassificationMethodParameterSBFS
   }
   void PrintParameters(std::ostream* const stream) const override;
 
-  // The search ends once it has passed this number of features. The model gets the best choice that
-  // it met on the way, which may be of another size.
+  // The search ends once it has passed this number of features, 3 by default. The model gets the
+  // best choice that it met on the way, which may be of another size.
   void Set_NumberOfBestColumns(unsigned int count) { m_numberOfBestColumns = count; }
   unsigned int Get_NumberOfBestColumns() const { return m_numberOfBestColumns; }
+  // SBFS_FORWARD by default.
   void Set_Direction(E_KORVANT_METHOD_SBFS direction) { m_direction = direction; }
   E_KORVANT_METHOD_SBFS Get_Direction() const { return m_direction; }
 

@@ -40,7 +40,7 @@ class CClassificationMethodParameterSVMLinear
     INCREASING_SEPARATION = 0,    // early, once the mean margin of the planes no longer shrinks
     FIXED_NUMBER_OF_COLUMNS = 1,  // after all directions, also those through mere noise
   };
-  // Any other value counts as the second.
+  // How the planes are found. Any other value counts as the second.
   enum E_SVM_OPTIMIZER_TYPE : int {
     QUADRATIC_PROGRAM = 0,                // suits up to a few hundred vectors
     SEQUENTIAL_MINIMAL_OPTIMIZATION = 1,  // favours the smaller side, see above
@@ -60,6 +60,7 @@ class CClassificationMethodParameterSVMLinear
   }
   void PrintParameters(std::ostream* const stream) const override;
 
+  // QUADRATIC_PROGRAM by default.
   void Set_TypeOfSolver(E_SVM_OPTIMIZER_TYPE solver) { m_solver = solver; }
   E_SVM_OPTIMIZER_TYPE Get_TypeOfSolver() const { return m_solver; }
   // The cost of a training vector on the wrong side of the margin. By default it follows from the
@@ -67,9 +68,9 @@ class CClassificationMethodParameterSVMLinear
   void Set_ConstantK(double cost) { m_constantK = cost; }
   double Get_ConstantK() const { return m_constantK; }
 
-  // For the quadratic program. With weighting a vector costs the less, the further it lies from the
-  // line through the two class means; sigma is the distance at which its cost falls to 1/e, in
-  // units of the root mean square of all these distances.
+  // For the quadratic program. With weighting, which is on by default, a vector costs the less, the
+  // further it lies from the line through the two class means; sigma is the distance at which its
+  // cost falls to 1/e, in units of the root mean square of all these distances, and 2.5 by default.
   void Set_UseDataPointWeighting(bool use) { m_useWeighting = use; }
   bool Get_UseDataPointWeighting() const { return m_useWeighting; }
   void Set_ConstantSigma(double sigma) { m_constantSigma = sigma; }
@@ -85,9 +86,11 @@ class CClassificationMethodParameterSVMLinear
   void Set_UsePenalization(bool use) { m_usePenalties = use; }
   bool Get_UsePenalization() const { return m_usePenalties; }
 
+  // FIRST_N_DIRECTIONS by default.
   void Set_TypeOfSVM(E_KORVANT_METHOD_SVM type) { m_type = type; }
   E_KORVANT_METHOD_SVM Get_TypeOfSVM() const { return m_type; }
-  // How often FIRST_N_DIRECTIONS trains the planes; 0 is ignored.
+  // How often FIRST_N_DIRECTIONS trains the planes, 1 by default; 0 is ignored. By default it ends
+  // with INCREASING_SEPARATION.
   void Set_NumberOfDirections(unsigned int count) {
     if (count > 0) m_numberOfDirections = count;
   }
@@ -108,7 +111,8 @@ class CClassificationMethodParameterSVMLinear
   }
   E_KORVANT_BASIS_OF_CLUSTERING Get_BasisOfClustering() const { return m_basis; }
 
-  // The automatic number is the smallest from 1 to 25 that classifies the training vectors best.
+  // 3 by default. The automatic number is the smallest from 1 to 25 that classifies the training
+  // vectors best.
   void Set_NumberOfBestColumns(unsigned int count) { m_numberOfBestColumns = count; }
   unsigned int Get_NumberOfBestColumns() const { return m_numberOfBestColumns; }
   // Features that are among the best columns whatever they weigh.
@@ -137,6 +141,7 @@ class CClassificationMethodParameterSVMKernelized
           CClassificationMethodParameterSVMKernelized,
           CClassificationMethodParameter::PARAMETER_SVM_KERNELIZED> {
  public:
+  // What a plane parts.
   enum E_KORVANT_SVM_OPTIMIZATION_TYPE : int {
     ONE_AGAINST_REST = 0,
     MULTI_CLASS = 1,  // the training refuses it
@@ -159,8 +164,8 @@ class CClassificationMethodParameterSVMKernelized
   }
   void PrintParameters(std::ostream* const stream) const override;
 
-  // The cost of a training vector on the wrong side of the margin. With 0 it follows from the data,
-  // and so it does in place of the default where that is too low for small features.
+  // The cost of a training vector on the wrong side of the margin; 5 by default. With 0 it follows
+  // from the data, and so it does in place of the default where that is too low for small features.
   void Set_ConstantK(double cost) { m_constantK = cost; }
   double Get_ConstantK() const { return m_constantK; }
   // It has no bearing on the training.

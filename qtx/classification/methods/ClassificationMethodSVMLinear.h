@@ -16,10 +16,9 @@ class CClassificationMethodSVMLinear : public CClassificationMethod {
 
   E_KORVANT_METHOD GetClassID() const override { return METHOD_SVM_LINEAR; }
 
-  // Gives the model its trained part. The stream receives the separations, the trials of the
-  // search for the number of columns, and how the training vectors are classified. Stream, progress
-  // and request may be null. Failures of the solver, a stop, and these
-  // codes leave the model as it was:
+  // Gives the model its trained part. The stream receives the separations, the trials of the search
+  // for the number of columns, and how the training vectors are classified. Stream, progress and
+  // request may be null. Failures of the solver, a stop, and these codes leave the model as it was:
   //   CCLASSIFICATION_SPECTRA_DATA                      fewer than two classes, an empty one, or
   //                                                     vectors that are empty or of unequal length
   //   CCLASSIFICATION_PARAMETER_OBJECT_MISSING          no clustering parameter for the basis

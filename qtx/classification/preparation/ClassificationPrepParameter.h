@@ -27,6 +27,7 @@ class CClassificationPrepParameter {
   virtual E_KORVANT_PREP_PARAMETER GetClassID() const = 0;
   virtual void PrintParameters(std::ostream* const stream) const = 0;
 
+  // ZERO_ONE_SPECTRUM by default.
   void Set_NormalizationMethod(NORMALIZATION_METHOD method) { m_normalization = method; }
   NORMALIZATION_METHOD Get_NormalizationMethod() const { return m_normalization; }
   // The line about the normalization, with which every class ends its text.
@@ -62,6 +63,7 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
     END_POINT_LEVEL = 1,  // the line between the ends of the window
     ZERO_LEVEL = 2,
   };
+  // As in CFilterBase.
   enum BASELINE_TYPE : int { HIERARCHICAL_BASELINE = 1, TOP_HAT_BASELINE = 2 };
   // How the peak finder learns the width of the peaks.
   enum PEAK_WIDTH_APPROACHES : int {
@@ -91,18 +93,20 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
   void Set_MaximalPeakShift(double shift) { m_maximalPeakShift = shift; }
   double Get_MaximalPeakShift() const { return m_maximalPeakShift; }
 
-  // The baseline under the peaks; the segment width belongs to the hierarchical one.
+  // The baseline under the peaks, by default the hierarchical one; the segment width, 400 Da by
+  // default, belongs to that.
   void Set_BaselineType(BASELINE_TYPE type) { m_baselineType = type; }
   BASELINE_TYPE Get_BaselineType() const { return m_baselineType; }
   void Set_SegmentWidth(double width) { m_segmentWidth = width; }
   double Get_SegmentWidth() const { return m_segmentWidth; }
 
-  // What counts as a peak: its signal-to-noise ratio, and its height in percent of the highest.
+  // What counts as a peak: its signal-to-noise ratio, 5 by default, and its height in percent of
+  // the highest, 0 by default.
   void Set_ThreshSN(double ratio) { m_threshSN = ratio; }
   double Get_ThreshSN() const { return m_threshSN; }
   void Set_RelativeThresholdBasePeak(double percent) { m_relativeThreshold = percent; }
   double Get_RelativeThresholdBasePeak() const { return m_relativeThreshold; }
-  // Peaks that overlap get a common centroid.
+  // Peaks that overlap get a common centroid. Off by default.
   void Set_CentroidMultiplePeaks(bool use) { m_centroidMultiplePeaks = use; }
   bool Get_CentroidMultiplePeaks() const { return m_centroidMultiplePeaks; }
 
@@ -115,6 +119,7 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
   PEAK_WIDTH_APPROACHES Get_PeakWidthApproach() const { return m_peakWidthApproach; }
   double Get_PeakWidthValue() const { return m_peakWidthValue; }
 
+  // END_POINT_LEVEL by default.
   void Set_IntegrationType(INTEGRATION_TYPE type) { m_integrationType = type; }
   INTEGRATION_TYPE Get_IntegrationType() const { return m_integrationType; }
 
@@ -123,11 +128,12 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
   void Set_CalcPeakCharacteristics(bool use) { m_calcPeakCharacteristics = use; }
   bool Get_CalcPeakCharacteristics() const { return m_calcPeakCharacteristics; }
 
-  // The single peak approach. Its features are the areas of the peaks found in a window (default),
-  // or the area of the spectrum there; windows are narrow, so the latter wants ZERO_LEVEL. Peaks
-  // are grouped into bins of a width in ppm (default), or by a clustering that stops at this width.
-  // A window reaches at least half this width to either side, or to the middle between neighbours.
-  // Binning writes Results.txt and five files *.dat about its bins into the working directory.
+  // The single peak approach, which is off by default. Its features are the areas of the peaks
+  // found in a window (default), or the area of the spectrum there; windows are narrow, so the
+  // latter wants ZERO_LEVEL. Peaks are grouped into bins of a width in ppm (default), or by a
+  // clustering that stops at this width, 1500 ppm by default. A window reaches at least half this
+  // width to either side, or to the middle between neighbours. Binning writes Results.txt and five
+  // files *.dat about its bins into the working directory.
   void Set_SinglePeakApproach(bool use) { m_singlePeakApproach = use; }
   bool Get_SinglePeakApproach() const { return m_singlePeakApproach; }
   void Set_UsePeakAreas(bool use) { m_usePeakAreas = use; }
@@ -155,8 +161,9 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
   double m_peakWidthValue = kNoPeakWidth;
 };
 
-// Whether the similarity test aligns the spectra before it compares them, and within which distance
-// two peaks are the same: the maximal peak shift in Da (default), or else the width in ppm.
+// Whether the similarity test aligns the spectra before it compares them, which it does not by
+// default, and within which distance two peaks are the same: the maximal peak shift of 1 Da
+// (default), or else the width of 500 ppm.
 class CClassificationRecalibrationParameter {
  public:
   static constexpr double kDefaultMaxPeakShift = 1.0;
