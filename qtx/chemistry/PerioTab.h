@@ -13,6 +13,8 @@ namespace ZELM::QTX {
 // The periodic table: element records by their symbols. A table is filled once and then shared by
 // everything that turns formulas into masses:
 //
+//   #include <boost/make_shared.hpp>
+//
 //   const auto table = boost::make_shared<CPerioTab>();
 //   table->InitPerioTab();
 //

@@ -13,6 +13,8 @@ namespace ZELM::QTX {
 // multiples of an average building block, is computed once; a request blends the two models around
 // its mass.
 //
+//   #include <boost/make_shared.hpp>
+//
 //   #include "qtx/chemistry/PerioTab.h"
 //
 //   const auto table = boost::make_shared<CPerioTab>();

@@ -17,6 +17,8 @@ class MassValueTable;
 
 // The formula generator: which sum formulas have a measured mass?
 //
+//   #include <boost/make_shared.hpp>
+//
 //   const auto table = boost::make_shared<CPerioTab>();
 //   table->InitPerioTab();
 //   CMassAnalyzerParameter parameter;

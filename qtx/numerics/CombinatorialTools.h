@@ -10,6 +10,8 @@ class CCombinatorialTools {
  public:
   // Turns the counters, the last one fastest, into the next combination:
   //
+  //   #include "qtx/foundation/QTXError.h"
+  //
   //   const CCombinatorialTools tools;
   //   std::vector<unsigned int> counters = lower;
   //   do {

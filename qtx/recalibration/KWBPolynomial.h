@@ -24,7 +24,7 @@ struct SpotError;
 //   #include "qtx/spectraseq/PPGSSA.h"
 //   #include "qtx/spectraseq/SpectraSeqAccess.h"
 //
-//   const CPPGSSA target("/data/target1", "/1SRef", "0_", "1");  // see there for the folders
+//   const CPPGSSA target("/data/target1", "", "", "1");  // with the folders A1, A2 and so on
 //   CSpectraSeqAccess spots(&target, nullptr);
 //   CKWBPolynomial generator;
 //   generator.Set_GlobalMinMass(700.0);

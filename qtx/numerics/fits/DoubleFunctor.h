@@ -41,7 +41,8 @@ namespace internal {
 
 // A functor made of any callable that takes and returns a double:
 //
-//   CBrentSolver().FindRoot(0.0, 2.0, FunctorOf([](double x) { return x * x - 2.0; }), ...);
+//   CBrentSolver().FindRoot(0.0, 2.0, FunctorOf([](double x) { return x * x - 2.0; }), 1e-9, root,
+//                           error);
 template <class Function>
 class FunctorOf : public CDoubleFunctor {
  public:

@@ -11,6 +11,8 @@ namespace ZELM::QTX {
 // kept at given values. RobustFit() finds the weights by itself: points far from the curve lose
 // their influence.
 //
+//   #include "qtx/foundation/QTXError.h"
+//
 //   CRobustPolynomFit fit;
 //   fit.Init(x, y, 2);
 //   fit.SetCoefficient(5.0, 0);
