@@ -18,8 +18,8 @@ struct SimulatedRun {
   struct Peptide {
     double mass;  // neutral and monoisotopic
     double time;
-    double
-        height;  // of the strongest isotope at the first charge; each further one has half as much
+    // Of the strongest isotope at the first charge; each further charge has half as much.
+    double height;
     std::vector<int> charges;
   };
 
