@@ -91,6 +91,7 @@ class CalibratorMaker {
 
 }  // namespace internal
 
+// The parts of the two factories at the end of this file: from texts and blobs, and from constants.
 class ICalibSerializationFactory : public internal::CalibratorReader<ICalibSerialization> {};
 class ICalibTransformationFactory : public internal::CalibratorReader<ICalibTransformation> {};
 class ICalibTransformationCompatibilityFactory
@@ -128,6 +129,7 @@ class IRefCalibKeyFactory {
   virtual void Delete(IRefCalibKey* key) const { delete key; }
 };
 
+// For hosts that store calibrations.
 class CalibSerializationFactory : public ICalibSerializationFactory,
                                   public ICalibSerializationCompatibilityFactory,
                                   public IRefCalibKeyFactory {
@@ -138,6 +140,7 @@ class CalibSerializationFactory : public ICalibSerializationFactory,
   using IRefCalibKeyFactory::Delete;
 };
 
+// For hosts that convert between data points and masses.
 class CalibTransformationFactory : public ICalibTransformationFactory,
                                    public ICalibTransformationCompatibilityFactory {
  public:

@@ -8,6 +8,7 @@ namespace ZELM::QTX {
 // were given to writes back the mass error of every point, in ppm.
 class CBaseCalibrateData {
  public:
+  // Which class an object is of.
   enum E_DATA_ID : int {
     VAUL2_CALIBRATE_DATA = 10,
     ICR_SPACE_CHARGE_CORRECTION_CALIBRATE_DATA = 11,
@@ -35,6 +36,7 @@ class CBaseCalibrateData {
   std::vector<double> m_error;
 };
 
+// Points for calibrations that need nothing but raw values and masses.
 class CGeneralCalibrateData : public CBaseCalibrateData {
  public:
   E_DATA_ID GetClassID() const override { return GENERAL_CALIBRATE_DATA; }

@@ -17,9 +17,9 @@ struct TOFTemperatureModel {
   using TOFConstants = CTOFCalibrationConstants;
   enum ENUM_TOFTEMPERATURECOMPENSATION_MODE : int {
     NO_TEMPERATURES = 0,
-    FIRST_SENSOR = 1,
+    FIRST_SENSOR = 1,       // compensates by the first temperature alone
     TEMPERATURES_ONLY = 2,  // they are carried along and change nothing
-    ALL_SENSORS = 3,
+    ALL_SENSORS = 3,        // compensates by all temperatures
   };
   static constexpr const char* kClassName = "CTOFTemperatureCompensatedCalibrationConstants";
 
@@ -46,8 +46,8 @@ struct TOF2TemperatureModel {
   using TOFConstants = CTOF2CalibrationConstants;
   enum ENUM_TOFTEMPERATURECOMPENSATION_MODE : int {
     NO_TEMPERATURES = 0,
-    TEMPERATURES_ONLY = 1,
-    ALL_SENSORS = 2,
+    TEMPERATURES_ONLY = 1,  // they are carried along and change nothing
+    ALL_SENSORS = 2,        // compensates by all temperatures
   };
   static constexpr const char* kClassName = "CTOF2TemperatureCompensatedCalibrationConstants";
 

@@ -11,6 +11,7 @@ namespace ZELM::QTX {
 // One element of a building block, with the masses that the periodic table gave it.
 class CBlockElement {
  public:
+  // Whether the masses have been taken from the periodic table.
   enum E_STATE : int { NOT_LOOKED_UP = -1, LOOKED_UP = 0 };
 
   const std::string& Get_Symbol() const { return m_symbol; }

@@ -11,6 +11,7 @@ namespace ZELM::QTX {
 // classes below, which know more about the decision.
 class CClassificationResult {
  public:
+  // Which class an object is of; RESULT_PLAIN is this one.
   enum E_KORVANT_RESULT : int { RESULT_CENTROID = 0, RESULT_KNN = 1, RESULT_PLAIN = 2 };
   static constexpr double kNoWeight = -1.0;
 

@@ -193,6 +193,7 @@ class CCompound {
   mutable std::optional<double> m_neutralMass;
 };
 
+// The compounds that were found in a run.
 class CCompoundDetectionResult {
  public:
   CCompoundDetectionResult() = default;

@@ -6,6 +6,7 @@ namespace ZELM::QTX {
 // class and refuses an object of a class that is not its own.
 class CParameter {
  public:
+  // Which class an object is of; each has a number of its own.
   enum E_PARAMETER_CLASSES : int {
     BASELINE_PARAMETER = 1,
     SLIDING_BASELINE_PARAMETER = 2,

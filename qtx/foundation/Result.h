@@ -6,6 +6,7 @@ namespace ZELM::QTX {
 // into one of the classes it knows.
 class CResult {
  public:
+  // Which class an object is of; each has a number of its own.
   enum E_RESULT_CLASSES : int {
     PEAK_FINDER_RESULT = 1,
     KIRN_RESULT = 2,

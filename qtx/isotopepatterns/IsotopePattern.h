@@ -22,10 +22,10 @@ class IIsotopePattern {
 
   enum E_ERRORCODES : int {
     PATTERN_OK = 0,
-    PATTERN_NOT_OFFERED = 2,    // by this kind of source
-    PATTERN_NOT_AVAILABLE = 3,  // nothing has been prepared for the request
-    PATTERN_DISTRIBUTION_FAILED = 5,
-    PATTERN_BLEND_FAILED = 6,
+    PATTERN_NOT_OFFERED = 2,          // by this kind of source
+    PATTERN_NOT_AVAILABLE = 3,        // nothing has been prepared for the request
+    PATTERN_DISTRIBUTION_FAILED = 5,  // a formula has no isotope distribution
+    PATTERN_BLEND_FAILED = 6,         // the pattern has no intensity
     PATTERN_INVALID_FORMULA = 7,
   };
 

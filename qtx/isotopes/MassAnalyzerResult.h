@@ -75,6 +75,7 @@ struct tagMassAnalyzerResult {
 // first, and go on to CFormulaScoring.
 class CMassAnalyzerResult {
  public:
+  // By mass, by error in Da or ppm, or by double-bond equivalents.
   enum SORTCRITERIA : int {
     SORT_MASS_ASC = 0,
     SORT_MASS_DESC = 1,

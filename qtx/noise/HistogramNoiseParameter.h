@@ -23,7 +23,7 @@ enum E_INSTRUMENTMODE : int {
 class CHistogramNoiseParameter {
  public:
   enum ENUM_HISTOGRAM_NOISE_MODE : int {
-    NORMAL_MODE = 0,
+    NORMAL_MODE = 0,    // every segment of the spectrum is evaluated for itself
     QUANTILE_MODE = 1,  // all segments are evaluated at common quantiles
   };
 
@@ -54,7 +54,8 @@ class CHistogramNoiseParameter {
   E_INSTRUMENTMODE Get_InstrumentMode() const { return m_noise.instrumentMode; }
 
   // Which estimator runs: the first generation (CHistogramNoise), the one that removes the peaks
-  // first (CHistogramNoiseV3), or with neither the second generation (CHistogramNoiseV2).
+  // first (CHistogramNoiseV3), or with neither, as by default, the second generation
+  // (CHistogramNoiseV2).
   bool Set_UseOldHistogramNoise(bool use) { return m_noise.useOldHistogramNoise.Set(use); }
   bool Get_UseOldHistogramNoise(bool& use) const { return m_noise.useOldHistogramNoise.Get(use); }
   bool Set_PeaklessNoise(bool use) { return m_noise.peaklessNoise.Set(use); }
@@ -115,6 +116,7 @@ class CHistogramNoiseParameter {
     return m_noise.chemicalNoise.Get(noise);
   }
 
+  // NORMAL_MODE by default.
   bool Set_HistogramNoiseMode(ENUM_HISTOGRAM_NOISE_MODE mode) {
     return m_noise.histogramNoiseMode.Set(mode);
   }

@@ -58,9 +58,9 @@ class CNoiseParameterDefault : public INoiseParameterAdapter {
 class CIonNoiseParameter : public INoiseParameterAdapter {
  public:
   enum CALC_METHOD : int {
-    CALC_MEDIAN_ION_NOISE_POISSON = 0,
-    CALC_MEDIAN_NOISE_AAD = 1,  // from the average absolute deviation
-    CALC_MEDIAN_NOISE_ROBUST_AAD = 2,
+    CALC_MEDIAN_ION_NOISE_POISSON = 0,  // from the number of ions, which scatters by its root
+    CALC_MEDIAN_NOISE_AAD = 1,          // from the average absolute deviation
+    CALC_MEDIAN_NOISE_ROBUST_AAD = 2,   // the same, without the outliers
   };
 
   CIonNoiseParameter() = default;

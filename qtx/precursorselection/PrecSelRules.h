@@ -15,6 +15,7 @@ namespace ZELM::QTX {
 template <class T>
 class CPrecSelSpecialModesConfigParam {
  public:
+  // The class of a rule; each is explained below.
   enum E_SPECIAL_MODES : int {
     NO_RULE = 0,
     NEUTRAL_LOSS = 1,

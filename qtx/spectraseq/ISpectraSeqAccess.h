@@ -123,6 +123,7 @@ class IMSMSInfoSeqAccess {
   virtual CQTXError::ERRORCODES Load_MZPrecursor(unsigned int i, double& mz) const = 0;
 };
 
+// A run with fragment spectra: its spectra, and what they are fragments of.
 class IMSnSpectraSeqAccess : public ISpectraSeqAccess, public IMSMSInfoSeqAccess {
  public:
   ~IMSnSpectraSeqAccess() override = 0;

@@ -7,6 +7,7 @@
 
 namespace ZELM::SUMFORMULA {
 
+// One isotope of an element with abundances of the user's choice.
 struct ComponentIsotope {
   std::int32_t NominalMass = 0;  // the mass number
   double Mass = 0.0;             // not read: exact masses come from the periodic table

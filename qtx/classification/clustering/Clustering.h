@@ -33,6 +33,7 @@ class CClustering {
   using Result = boost::shared_ptr<CClassificationResult>;
   using ResultLists = std::vector<std::vector<Result>>;
 
+  // By the nearest centre of a cluster, or by a vote of the k nearest training vectors.
   enum E_KORVANT_CLUSTERING_PARAMETER : int { CLUSTERING_CENTROID = 0, CLUSTERING_KNN = 1 };
   static constexpr double kWorstFitness = std::numeric_limits<double>::max();
 

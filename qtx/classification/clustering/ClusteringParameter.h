@@ -18,6 +18,7 @@ class CClusteringParameter {
   using ERRORCODES = CQTXError::ERRORCODES;
   using Matrix = std::vector<std::vector<double>>;
 
+  // By the nearest centre of a cluster, or by a vote of the k nearest training vectors.
   enum E_KORVANT_CLUSTER_PARAMETER : int { PARAMETER_CENTROID = 0, PARAMETER_KNN = 1 };
 
   CClusteringParameter() = default;

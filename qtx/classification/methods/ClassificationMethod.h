@@ -52,6 +52,7 @@ class CClassificationMethodParameter {
 // own settings and model.
 class CClassificationMethod {
  public:
+  // In the order of the settings above.
   enum E_KORVANT_METHOD : int {
     METHOD_GA = 0,
     METHOD_SVM_LINEAR = 1,

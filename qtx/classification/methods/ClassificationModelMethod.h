@@ -14,6 +14,7 @@ class CClassificationModelMethod {
  public:
   using ERRORCODES = CQTXError::ERRORCODES;
 
+  // The method that trained the model; CClassificationMethodParameter explains them.
   enum E_KORVANT_METHOD_MODEL : int {
     MODEL_GA = 0,
     MODEL_SVM_LINEAR = 1,

@@ -20,7 +20,7 @@ class CClassificationModelMethodSVM {
   enum E_KORVANT_CLASSIFICATION_SVM_CLASSIFIER_TYPE : int {
     LINEAR_FORM = 0,
     KERNEL_FORM = 1,
-    NOT_SET = 2,
+    NOT_SET = 2,  // no planes yet
   };
 
   static constexpr const char* s_XML_Classification_SVM = "CLASSIFICATION_SVM";

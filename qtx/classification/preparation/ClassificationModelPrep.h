@@ -20,6 +20,7 @@ class CClassificationModelPrep {
   using ERRORCODES = CQTXError::ERRORCODES;
   using NORMALIZATION_METHOD = CClassificationPrepParameter::NORMALIZATION_METHOD;
 
+  // The preparation that was used; CClassificationPrepParameter explains them.
   enum E_KORVANT_PREP_MODEL : int { MODEL_AREA = 0, MODEL_SIMPLE = 1, MODEL_LCMS = 2 };
 
   static constexpr const char* s_XML_AREA = "PREPARATION_AREA";

@@ -9,9 +9,9 @@ namespace ZELM::QTX {
 class CClassificationPrepParameter {
  public:
   enum E_KORVANT_PREP_PARAMETER : int {
-    PARAMETER_AREA = 0,
-    PARAMETER_SIMPLE = 1,
-    PARAMETER_LCMS = 2,
+    PARAMETER_AREA = 0,    // areas of peaks
+    PARAMETER_SIMPLE = 1,  // the intensities themselves
+    PARAMETER_LCMS = 2,    // sums over buckets of retention time and mass
   };
 
   // How the finished vectors are scaled. Any other number leaves them as they are.

@@ -10,6 +10,7 @@ namespace ZELM::QTX {
 // Base of what a preparation finds besides the feature vectors.
 class CClassificationPrepResult {
  public:
+  // The preparation that was used; CClassificationPrepParameter explains them.
   enum E_KORVANT_PREP_RESULT : int { RESULT_AREA = 0, RESULT_LCMS = 1 };
 
   virtual ~CClassificationPrepResult() = default;

@@ -5,6 +5,7 @@ namespace ZELM::QTX {
 // What the hypothesis tests deliver. Before a test, and after one that refused its data, the
 // p-value is 1 and everything else 0. One-sided confidence intervals end at the largest double.
 
+// What every test delivers.
 class CTestResult {
  public:
   double Get_PValue() const { return m_pValue; }
