@@ -111,16 +111,14 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   // back 1 Da off from 4000 Da on, and glycans from 6000 Da on. A container that was filled for
   // another building block before holds the patterns of both for the finder to choose from:
   //
-  //   boost::shared_ptr<IIsotopePatternsContainer> container =
-  //       boost::make_shared<CIsotopePatternsContainer>();
+  //   boost::shared_ptr<IIsotopePatternsContainer> container(new CIsotopePatternsContainer);
   //   boost::shared_ptr<IIsotopePatternsContainer::Patterns> patterns;
   //   std::vector<std::string> nucleotide = {"C 9.75 H 12.25 N 3.75 O 6 P"};
   //   CBuildingBlockIsotopePatternGenerator<double, double>().Setup_IsotopePatterns_Basic(
   //       &container, true, patterns, nullptr, nucleotide);
   //   settings.Set_IsotopePatternsContainer(&container);
   //
-  // The request is asked after every segment. Both outlive every finder that was given this
-  // parameter.
+  // The container and its pointer outlive every finder that was given this parameter.
   void Set_IsotopePatternsContainer(boost::shared_ptr<IIsotopePatternsContainer>* container) {
     m_own.container.Set(container);
   }
@@ -128,6 +126,8 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
       boost::shared_ptr<IIsotopePatternsContainer>*& container) const {
     return m_own.container.Get(container);
   }
+  // Is asked after every segment of the spectrum whether the user has given up; none by default. It
+  // outlives the finders, too.
   void Set_IRequest(IRequest* request) { m_own.request.Set(request); }
   bool Get_IRequest(IRequest** request) const {
     return request != nullptr && m_own.request.Get(*request);
