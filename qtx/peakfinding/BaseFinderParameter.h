@@ -87,7 +87,8 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
   // the number of data points to sum. With a calibrator, a resolving power (above 0) gives the
   // number of points as well. Setting a peak width resets that mass to 0, and ends this. Peaks of
   // ICR instruments are equally wide in data points, so the resolving power at a mass is the width
-  // to give for them.
+  // to give for them. Without any of these, a finder measures the width or has a default of its
+  // own.
   void Set_PeakWidth(double width);
   bool Get_PeakWidth(double& width) const { return m_finder.peakWidth.Get(width); }
   void Set_ResolutionPowerAtMZ(double resolutionPower, double mz);
@@ -95,8 +96,9 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
   void Set_SummationWidth(int points) { m_finder.summationWidth.Set(points); }
   bool Get_SummationWidth(int& points) const { return m_finder.summationWidth.Get(points); }
 
-  // The noise, the same everywhere or as a function of the mass. An average noise is also kept as
-  // the function that is the same everywhere.
+  // The noise, the same everywhere or as a function of the mass, in place of the one that the
+  // baseline or the finder estimates. An average noise is also kept as the function that is the
+  // same everywhere.
   void Set_Noise(double average);
   void Set_Noise(const CFunction& noiseOfMass) { m_finder.noiseFunction.Set(noiseOfMass); }
   bool Get_Noise(double& average) const { return m_finder.noise.Get(average); }
@@ -104,7 +106,8 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
   bool Has_AverageNoiseValue() const { return m_finder.noise.Has(); }
   bool Has_NoiseFunctionObject() const { return m_finder.noiseFunction.Has(); }
 
-  // The noise of ion trap instruments, and the acquisition parameters that it follows from.
+  // The noise of ion trap instruments, and the acquisition parameters that it follows from. Unset
+  // by default.
   void Set_HalvornAnalyticalNoise(double noise) { m_finder.analyticalNoise.Set(noise); }
   bool Get_HalvornAnalyticalNoise(double& noise) const {
     return m_finder.analyticalNoise.Get(noise);
@@ -144,7 +147,8 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
     return true;
   }
 
-  // Both are set, to true, from the start.
+  // Whether the areas and the widths of the peaks are calculated. Both are set, to true, from the
+  // start.
   void Set_CalculateArea(bool use) { m_finder.calculateArea.Set(use); }
   bool Get_CalculateArea(bool& use) const { return m_finder.calculateArea.Get(use); }
   void Set_CalculateWidth(bool use) { m_finder.calculateWidth.Set(use); }

@@ -77,7 +77,8 @@ class CStatisticalTestParametersTTest : public CStatisticalTestParameters,
  public:
   CStatisticalTestParametersTTest() { SetTestType(CStatisticalTests::T_TEST); }
 
-  // Compares the only sample with this mean; 0 by default. Off by default.
+  // Whether the only sample is compared with a given mean, which is off by default; and that mean,
+  // 0 by default.
   void SetOneSampleTest(const bool& oneSampleTest) { m_oneSampleTest = oneSampleTest; }
   bool GetOneSampleTest() const { return m_oneSampleTest; }
   void SetMean(const double& mean) { m_mean = mean; }
