@@ -51,6 +51,8 @@ std::optional<int> CandidateQueue::FindMostIntensivePeak() {
   }
 }
 
+// A series that comes to nothing is cleared around its first peak, which may lie below the
+// candidate and leave that as it was.
 bool CandidateQueue::IsExhausted(int peak) {
   constexpr int kMostRepetitions = 3;
   m_repetitions = peak == m_lastMostIntensivePeak ? m_repetitions + 1 : 0;

@@ -16,8 +16,8 @@ namespace {
 constexpr double kLongestStep = 1.3;  // in m/z, from one peak of a series to the one before
 
 // Goes down from a peak for as long as open peaks lie within a step of `mass`, which follows every
-// peak that is accepted as the new first one. The pattern is tried on each, and stays on the last
-// that was tried. Returns the first peak.
+// peak that is accepted as the new first one, and returns the last of them. The pattern is tried on
+// each peak, and stays on the last that was tried.
 template <class IsOpen, class Accepts>
 int WalkDownTheSeries(const KirnPeakList& peaks, int start, double mass, double step,
                       tagKirnPattern& pattern, IsOpen isOpen, Accepts accepts) {
@@ -37,6 +37,14 @@ ChargeQuestion QuestionAt(const CKirnInputData& data, const KirnSettings& settin
           data.m_pCalibrator->IndexToMass(data.n_data_points - 1)};
 }
 
+// Most ions here have charge 1, and its pattern is the yardstick. The search
+//
+//   1. walks down from the candidate while the peaks keep the proportions of that pattern;
+//   2. asks for other charge states of the molecule, and takes a higher charge when they and the
+//      spacing of the series speak for it;
+//   3. moves the pattern by whole isotopes to where it overlaps most with the measured peaks;
+//   4. checks that place on the profile itself, by deconvolution, which also sees first peaks that
+//      are too weak for the list.
 class TOFSearch {
  public:
   TOFSearch(const CKirnInputData& data, const KirnSettings& settings, TheoreticalPatterns& theory,
@@ -290,6 +298,10 @@ IsotopeSeries FindMonoisotopicPeak(const CKirnInputData& data, const KirnSetting
   return TOFSearch(data, settings, theory, deconvolution).Run(std::move(series));
 }
 
+// No charge is preferred here. The pattern of each walks down from the candidate for itself, and is
+// then matched with all peaks from the first one on, as a whole and with a common shift. How well
+// it matches, and how many other charge states of the molecule there are, is what the choice
+// between the fits will know beside their residuals.
 IsotopeSeries FindMonoisotopicPeakHalvorn(const CKirnInputData& data, const KirnSettings& settings,
                                           IsotopeSeries series) {
   constexpr double kLeastRatio = 0.2;
