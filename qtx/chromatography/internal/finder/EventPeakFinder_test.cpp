@@ -270,6 +270,17 @@ TEST(EventPeakFinder, ATraceWithoutNoiseHasItsPeakOnAnyLevel) {
   }
 }
 
+TEST(EventPeakFinder, ZerosUpToAPeakAreItsBaseline) {
+  SimulatedTrace trace(300, {{150.0, 5.0, 250000.0}}, {}, 0.0);
+  for (double& y : trace.intensities) y = std::round(y);
+  trace.intensities[127] = 2.0;  // a stray ion at the foot, and a single one in the next point
+  for (const int strategy : {1, 2, 3}) {
+    const auto found = Find(strategy, Parameter(), trace).GetResult();
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_NEAR(found[0].Get_Area(), 250000.0, 0.01 * 250000.0) << strategy;
+  }
+}
+
 TEST(EventPeakFinder, OneCountIsTheNoiseWhereMostPointsHaveNone) {
   std::mt19937 random;
   SimulatedTrace ions(900, {ElutionProfile::OfHeight(450, 4, 100)}, {}, 0.0);

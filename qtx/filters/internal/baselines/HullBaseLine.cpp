@@ -94,7 +94,14 @@ bool HullBaseLine::Subtract(std::span<const double> masses, std::span<double> y,
                             const Rules& rules) {
   constexpr int kSmoothingWidth = 4;
   m_spectrum.Load(masses, y);
-  const HullWindow window = m_spectrum.TrimZeros(range);
+  const auto isInPeak = [&](int point) {
+    const auto peak = std::ranges::upper_bound(rules.peaks, point, {}, &HullWindow::last);
+    return peak != rules.peaks.end() && peak->first < point;
+  };
+  HullWindow window = m_spectrum.TrimZeros(range);
+  // Zeros that reach up to a known peak are its baseline.
+  if (isInPeak(window.first)) window.first = range.first;
+  if (isInPeak(window.last)) window.last = range.last;
   if (!m_spectrum.Smooth(window, kSmoothingWidth)) return false;
 
   constexpr int kFewestSegments = 8;
@@ -104,8 +111,7 @@ bool HullBaseLine::Subtract(std::span<const double> masses, std::span<double> y,
   SortPlaces(m_spectrum.FindNodes(window, window.last - 1, nodeRules), rules.generation);
   std::erase_if(m_places, [&](int place) {
     const int point = m_spectrum.Point(place);
-    const auto peak = std::ranges::upper_bound(rules.peaks, point, {}, &HullWindow::last);
-    return point <= window.last && peak != rules.peaks.end() && peak->first < point;
+    return point <= window.last && isInPeak(point);
   });
   if (m_places.empty()) return false;
   m_spectrum.Select(m_places, masses[range.last], m_nodes);
