@@ -36,7 +36,7 @@ class CSpectraQualityTestParameters {
 // Signal against background. The run consists of pairs on one axis: a spectrum of the sample, then
 // one of the background. Over the points where the signal is the higher, the ratio of their means
 // has to reach the threshold. Four fifths of it are enough when the standard deviation of the
-// signal is at most 1.15 times the ratio.
+// signal, in counts, is at most 1.15 times the ratio: spectra scaled to 1 always have that leeway.
 //
 // The ratio is that of all ions, not of the peaks. Where the matrix is strong in both spectra, as
 // in linear ones, good samples stay below 2: choose a threshold that spectra known to be good
