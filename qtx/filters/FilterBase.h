@@ -46,9 +46,10 @@ class CFilterBase {
   // top hat; MEAN_BASELINE and LOCAL_HISTOGRAM_BASELINE fail there. Where peaks cover most of a
   // spectrum, the median, the mean and the first convex hull lie too high. SLIDING_BASELINE is for
   // level traces. CONVEX_HULL_BASELINE measures its arches in data points, so that it becomes
-  // stiffer when the same spectrum has fewer of them. The top hats take most of a protein peak away
-  // unless their settings are for INSTRUMENT_LINEAR_TOF. HALVORN_HIST_BASELINE gives the noise
-  // alone and wants counts.
+  // stiffer when the same spectrum has fewer of them. CONVEX_HULL_V2_BASELINE and
+  // CONVEX_HULL_V3_BASELINE stay at zero or above, and so leave a negative offset. The top hats
+  // take most of a protein peak away unless their settings are for INSTRUMENT_LINEAR_TOF.
+  // HALVORN_HIST_BASELINE gives the noise alone and wants counts.
   enum E_FilterMode : int {
     SAVITSKY_GOLAY_SMOOTHING = 1,  // keeps the height of peaks best
     GAUSS_SMOOTHING = 2,

@@ -97,7 +97,8 @@ class CSquareParameter : public internal::ParameterKind<CSquareParameter, CSmoot
   } m_own;
 };
 
-// The low frequencies of overlapping segments.
+// The low frequencies of overlapping segments. Beside a strong peak ripples of some tenths of a
+// percent of its height remain, as far as a segment reaches.
 class CFourierParameter : public internal::ParameterKind<CFourierParameter, CSmoothingParameter,
                                                          CParameter::FOURIER_PARAMETER> {
  public:

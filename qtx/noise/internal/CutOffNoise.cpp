@@ -57,6 +57,16 @@ double DeviationFromRuns(const ShortRuns& found, double cut, std::vector<double>
          (deviationsAt(aboveMedian) - deviationsAt(1.0 - belowCut));
 }
 
+// Before its detector is switched on, an instrument may write the same value all the time. Where
+// more than half of a spectrum looks like that, the rest may be a single peak, and nothing is left
+// out.
+std::span<const double> WithoutBlankEnds(std::span<const double> values, double floor) {
+  const auto isAbove = [=](double value) { return value > floor; };
+  const auto first = std::ranges::find_if(values, isAbove);
+  const auto last = std::find_if(values.rbegin(), values.rend(), isAbove).base();
+  return 2 * (last - first) < std::ssize(values) ? values : std::span(first, last);
+}
+
 }  // namespace
 
 bool IsCutOff(std::span<const double> values, double floor) {
@@ -98,7 +108,7 @@ double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<d
 std::optional<NoiseCurve> FindCutOffNoise(std::span<const double> x, std::span<const double> y) {
   if (y.empty()) return std::nullopt;
   const double floor = *std::ranges::min_element(y);
-  if (!IsCutOff(y, floor)) return std::nullopt;
+  if (!IsCutOff(WithoutBlankEnds(y, floor), floor)) return std::nullopt;
   constexpr std::size_t kPointsPerSegment = 1000, kMostSegments = 20;
   const std::size_t count = std::clamp<std::size_t>(y.size() / kPointsPerSegment, 1, kMostSegments);
   NoiseCurve noise;

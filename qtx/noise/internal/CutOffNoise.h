@@ -18,7 +18,8 @@ bool IsCutOff(std::span<const double> values, double floor);
 // Three standard deviations of the noise that was there. The scratch vector is working memory.
 double NoiseOfCutOff(std::span<const double> values, double floor, std::vector<double>& scratch);
 
-// The same along the masses x of a whole spectrum; nothing for one that was not cut off.
+// The same along the masses x of a whole spectrum; nothing for one that was not cut off. Blank ends
+// do not make it one.
 std::optional<NoiseCurve> FindCutOffNoise(std::span<const double> x, std::span<const double> y);
 
 }  // namespace ZELM::QTX::internal

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <random>
 
@@ -39,6 +40,21 @@ TEST(CutOffNoise, IsThatOfTheWholeSpectrum) {
       }
     }
   }
+}
+
+TEST(CutOffNoise, IsNoneBesideABlankEnd) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise(300.0, 10.0);
+  std::vector<double> x(10000), y(10000);
+  for (int i = 0; i < 10000; ++i) {
+    x[i] = i;
+    y[i] = i < 3000 ? 0.0 : noise(random);
+  }
+  EXPECT_FALSE(FindCutOffNoise(x, y));
+  std::ranges::reverse(y);
+  EXPECT_FALSE(FindCutOffNoise(x, y));
+  std::fill(y.begin() + 1000, y.end(), 0.0);  // might be a single peak
+  EXPECT_TRUE(FindCutOffNoise(x, y));
 }
 
 TEST(CutOffNoise, IsNoneUnderALonePeak) {

@@ -236,8 +236,8 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
   FindRoughness(range, kNoiseOfRoughness * noiseFactor, m_series);
   CFunction noise = MakeCurve(m_series, segments, oneCount, massAt, error);
   // Where the noise was cut off, the floor between the peaks is smooth.
-  if (IsCutOff(*y, std::ranges::min(*y))) {
-    std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(axis.Masses(), *y);
+  std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(axis.Masses(), *y);
+  if (cutOffNoise) {
     for (double& level : cutOffNoise->levels) level *= noiseFactor;
     error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noise);
   }

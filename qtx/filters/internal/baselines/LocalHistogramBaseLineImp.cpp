@@ -56,13 +56,19 @@ class MostFrequentValue {
     CountUpTo(lowest, binWidth, bins);
     int error;
     m_derivative.Filter(nullptr, &m_histogram, error);
-    return error == CQTXError::QTX_OK ? LevelOfPeak(lowest, binWidth, bins) : Level{};
+    if (error != CQTXError::QTX_OK) return {};
+    Level level = LevelOfPeak(lowest, binWidth, bins);
+    const bool isOneStep = m_numberOfBins == 0 && m_values.size() > kFewValues &&
+                           SpreadAroundMiddle(HalfOfMiddle()) == 0.0;
+    if (isOneStep) level.baseLine = Middle();
+    return level;
   }
 
  private:
   // A tall peak or a dropout beside fine noise would ask for bins in billions. Unless the settings
   // name their number, only so many around the median are kept.
   static constexpr double kMostBins = 10000.0;
+  static constexpr std::size_t kFewValues = 5;
   // Empty bins on either side of the histogram.
   static constexpr int kMargin = 3;
 
@@ -74,18 +80,28 @@ class MostFrequentValue {
   }
   double Middle() { return Sorted(m_values.size() / 2); }
 
+  // Half of the twentieth part of the values.
+  std::size_t HalfOfMiddle() const {
+    const double twentieth = 0.05 * static_cast<double>(m_values.size()) + 0.5;
+    return std::max(kFewValues, static_cast<std::size_t>(twentieth)) / 2;
+  }
+  double SpreadAroundMiddle(std::size_t half) {
+    const std::size_t middle = m_values.size() / 2;
+    return Sorted(middle + half) - Sorted(middle - half);
+  }
+
   // 0 when there is nothing to tell apart.
   double BinWidth(double range) {
     const std::size_t size = m_values.size();
     if (m_numberOfBins > 0) return range / m_numberOfBins;
-    constexpr std::size_t kFewValues = 5;
     if (size <= kFewValues) return range / static_cast<double>(size);
 
-    // The range of the twentieth part of the values that lies around the median.
-    const auto twentieth = static_cast<std::size_t>(0.05 * static_cast<double>(size) + 0.5);
-    const std::size_t half = std::max(kFewValues, twentieth) / 2;
-    const std::size_t middle = size / 2;
-    const double spread = Sorted(middle + half) - Sorted(middle - half);
+    // The range of the twentieth part of the values that lies around the median. Where that is one
+    // step of the digitizer, more values show the next ones.
+    double spread = 0.0;
+    for (std::size_t half = HalfOfMiddle(); spread == 0.0 && half <= size / 4; half *= 2) {
+      spread = SpreadAroundMiddle(half);
+    }
     return spread > 0.0 ? range / std::floor(range / spread + 0.5) : 0.0;
   }
 

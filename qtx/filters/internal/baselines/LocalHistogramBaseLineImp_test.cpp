@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "qtx/testing/SpectrumWithBaseLine.h"
@@ -53,6 +54,20 @@ TEST(LocalHistogramBaseLine, FindsBaseLineAndNoiseUnderPeaksOfAnyHeight) {
     for (std::size_t i = 0; i < y.size(); i += 100) {
       EXPECT_NEAR(y[i], spectrum.y[i] - outcome.baseLine(spectrum.x[i], 1), 1e-6);
     }
+  }
+}
+
+TEST(LocalHistogramBaseLine, FindsNoiseThatIsHardlyWiderThanADigitizerStep) {
+  constexpr double kSigma = 5.0;
+  SpectrumWithBaseLine spectrum(30000, kSigma, 1000.0);
+  for (std::size_t i = 0; i < spectrum.x.size(); ++i) {
+    spectrum.y[i] = 4.0 * std::round((spectrum.y[i] + 100.0 - spectrum.baseLine[i]) / 4.0);
+  }
+  const Outcome outcome = Estimate({}, spectrum.x, spectrum.y);
+  for (const double mass : {150.0, 500.0, 1000.0}) {
+    EXPECT_NEAR(outcome.baseLine(mass, 1), 100.0, 4.0) << mass;
+    EXPECT_GT(outcome.noiseFunction(mass, 1), 2.0 * kSigma) << mass;
+    EXPECT_LT(outcome.noiseFunction(mass, 1), 5.0 * kSigma) << mass;
   }
 }
 
