@@ -8,6 +8,16 @@
 #include "qtx/spectraseq/VectorSSA.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
+// A molecule shows in a run as ions of one or more charges, each with its isotopes, all of which
+// elute together. They are found from the bottom up:
+//
+//   1. The peaks of every spectrum, above the background of the run, are its lines.
+//   2. Lines of nearly the same mass in successive spectra form a mass trace. Those with a
+//      chromatographic peak stay, and those that could be an isotope of one.
+//   3. Traces that lie at the distance of isotopes and rise and fall together are one ion. What has
+//      been explained by two charges goes to the better pattern.
+//   4. Ions that stand for the same neutral mass at the same time are one compound.
+
 namespace ZELM::QTX::internal {
 namespace {
 

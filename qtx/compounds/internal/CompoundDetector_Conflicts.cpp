@@ -6,6 +6,10 @@
 #include "qtx/compounds/internal/CompoundDetector.h"
 #include "qtx/compounds/internal/TimeWindow.h"
 
+// Every second isotope of a doubly charged ion lies where those of a singly charged one would, and
+// correlates as well. So the same traces are found at several charges. The true charge explains all
+// of them, and a wrong one only some: the longer pattern is right.
+
 namespace ZELM::QTX::internal {
 namespace {
 

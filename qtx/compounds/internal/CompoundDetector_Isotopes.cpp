@@ -10,6 +10,16 @@
 #include "qtx/isotopepatterns/IsotopePatternAttributes.h"
 #include "qtx/numerics/statistics/Statistics.h"
 
+// From every trace with a peak, the anchor, a chain grows towards higher masses: the next isotope
+// lies one step further, which is the distance of isotopes divided by the charge, and its
+// intensities follow those of the one before from spectrum to spectrum. That correlation tells
+// isotopes from ions that only happen to lie there. An anchor without a heavier isotope may have a
+// lighter one.
+//
+// Every charge is tried, the highest first, and a trace may have a place in a chain of each.
+// ResolveChargeConflicts() decides between them afterwards. Traces without any chain are compounds
+// by themselves.
+
 namespace ZELM::QTX::internal {
 namespace {
 

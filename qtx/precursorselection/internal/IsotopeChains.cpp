@@ -3,6 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+// From a line, all chains of neighbouring lines are followed whose intensities could be those of
+// isotopes: each has to lie near what the ratio before it and the mass lead to expect. A chain is
+// rated for every charge, by how its masses miss evenly spaced places and its intensities what was
+// expected. A line that fits well raises the score a little, and one that does not lowers it, so
+// that chains grow as long as they are good.
+//
+// This has to be done while the instrument waits: chains that fall behind the best are given up,
+// and none is followed without end.
+
 namespace ZELM::QTX::internal {
 namespace {
 

@@ -4,6 +4,19 @@
 #include <cmath>
 #include <optional>
 
+// The slopes of a trace tell where it rises, falls or is level, by a threshold that follows from
+// its noise. A single point may do any of that by chance, and so only runs of points count; they
+// are longer the wider the slopes are smoothed.
+//
+// A rise is a start. From there the search looks ahead for three things, of which the first in the
+// trace decides: an apex, which is a fall behind the rise; a shoulder, which is a pause behind
+// which the trace rises twice as steeply; or a level stretch hardly higher than the start, which
+// shows that the rise was no peak. Behind an apex the three are an end, a valley with a new rise,
+// and a shoulder of the fall.
+//
+// A level stretch that is still high is a valley. How high a drifting baseline may have come
+// follows from the threshold as well.
+
 namespace ZELM::QTX::internal {
 
 using enum CDetectionEvent::ENUM_EVENTCODE;

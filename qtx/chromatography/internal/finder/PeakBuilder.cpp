@@ -3,6 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+// A group of peaks that touch, from a start to the next end, is cut into stretches at the valleys
+// that reach below the line under the group. In a stretch:
+//
+//   1. Peaks on both sides of a valley are parted there by a drop to the line.
+//   2. A drop would give a small peak low on the tail of a large one the area of that tail. Such a
+//      peak is a rider, as is a shoulder, and stands on a curve along the flank.
+//   3. Each peak is measured on its heights above what it stands on, and those that the thresholds
+//      refuse go at the end, when the highest is known.
+
 namespace ZELM::QTX::internal {
 
 using enum CDetectionEvent::ENUM_EVENTCODE;

@@ -52,6 +52,7 @@ PeakShape::Crossing PeakShape::HalfHeight(std::int64_t limit, int outward) const
     const double step = m_heights[inner] - height;
     return {time + (m_times[inner] - time) * (step == 0.0 ? 0.5 : (half - height) / step), true};
   }
+  // Not down to half the height yet: a Gaussian through the top and this point goes on.
   const double fall = std::log(Height() / height);
   if (!(fall > 0.0)) return {time, false};
   const double top = m_times[m_top];

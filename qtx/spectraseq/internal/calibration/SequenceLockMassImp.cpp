@@ -8,6 +8,18 @@
 #include "qtx/spectraseq/internal/RunLoop.h"
 #include "qtx/spectraseq/internal/calibration/LockMassDrift.h"
 
+// Lock masses are those of ions that are present throughout a run. Where their peaks lie tells how
+// the calibration drifts:
+//
+//   1. In every MS1 spectrum the strongest peak near each lock mass is taken.
+//   2. The mean of their deviations, smoothed by a running median over time, is the drift.
+//   3. Each calibrator is corrected by it. The other spectra take the drift of the MS1 spectra on
+//      both sides.
+//
+// A wide median cannot follow a fast drift, and a narrow one passes the scatter of single peaks on.
+// With several lock masses the width is chosen at which their corrected masses scatter least. A
+// single one cannot tell: the narrowest median would always bring it exactly to its place.
+
 namespace ZELM::QTX {
 
 using namespace internal;

@@ -10,6 +10,14 @@
 #include "qtx/recalibration/ReCalibrationControl.h"
 #include "qtx/spectraseq/internal/operator/Combination.h"
 
+// The spectra of a run can be laid over each other without any reference masses. Peaks that come
+// back in more than a third of them, at the mean of their masses, serve as calibrants.
+//
+// These get better known with every spectrum. So for each one the sum up to there is recalibrated
+// first, then the spectrum, and then it is added. The window in which peaks are paired with
+// calibrants begins at the mass width and narrows, so that chance pairs drop out. Three calibrants
+// or more fit a common scale and nothing else: the drift of a run is hardly more.
+
 namespace ZELM::QTX {
 
 using namespace internal;
