@@ -16,7 +16,7 @@ int ComputeRunBackground(const ISpectraSeqAccess& run, const WidthDefinition<dou
   if (x.empty()) return CQTXError::SPECTRASEQACCESS_LOADFAILED;
   data.Set_MassAccuracy(accuracy.AtMass(0.5 * (x.front() + x.back())));
 
-  constexpr double kNoiseFactor = 2.0;
+  constexpr double kNoiseFactor = 2.0;  // six standard deviations above the level
   CHierarchBaseLineParameter settings;
   if (request != nullptr) settings.Set_IRequest(request);
   if (progress != nullptr) settings.Set_IProgressEvent(progress);

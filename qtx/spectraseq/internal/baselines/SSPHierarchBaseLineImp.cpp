@@ -20,6 +20,7 @@ using Spectrum = std::vector<double>;
 
 constexpr int kReach = 3;  // of the roughness, in spectra to either side
 constexpr int kWindow = 2 * kReach + 1;
+// Makes three standard deviations of normal noise out of what the pyramid leaves of its roughness.
 constexpr double kRoughnessOfNoise = 5.75;
 
 // The distance of the middle spectrum from what three running means of three make of it.
