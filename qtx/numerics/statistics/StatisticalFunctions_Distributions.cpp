@@ -8,6 +8,14 @@
 #include "qtx/numerics/statistics/internal/SaddlePoint.h"
 #include "qtx/numerics/statistics/internal/TailProbability.h"
 
+// A probability is computed as the tail on its own side of the bulk, where a series or a continued
+// fraction converges fast. It comes as a factor to a kernel x^a e^-x or x^a (1 - x)^b, whose
+// exponent is kept apart. So no digits are lost to 1 - p, and tails too small for a double still
+// have their logarithm. The kernels are built from deviances, since the large logarithms of gamma
+// functions would cancel.
+//
+// Quantiles are found by Newton's steps on the logarithm of the same tails.
+
 namespace ZELM::QTX {
 
 using namespace internal;

@@ -16,7 +16,8 @@
 // These get better known with every spectrum. So for each one the sum up to there is recalibrated
 // first, then the spectrum, and then it is added. The window in which peaks are paired with
 // calibrants begins at the mass width and narrows, so that chance pairs drop out. Three calibrants
-// or more fit a common scale and nothing else: the drift of a run is hardly more.
+// or more fit a common scale and nothing else: the drift of a run is hardly more. Just two fit a
+// line, which is poor far from them when they are close to each other.
 
 namespace ZELM::QTX {
 
