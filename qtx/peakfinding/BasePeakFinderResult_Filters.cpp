@@ -10,6 +10,17 @@
 #include "qtx/numerics/statistics/Ranking.h"
 #include "qtx/peakfinding/BasePeakFinderResult.h"
 
+// The filters go through the peaks from the strongest down, and erase weak ones around each. What
+// is erased acts on no others.
+//
+// A Fourier transform surrounds strong peaks with side peaks, since the transient ends before it
+// has died away. How high they are depends on how it ends, so the strongest peaks of the list tell.
+// From a strong peak side peaks follow one another at small distances and fade out: every peak that
+// is erased lowers the threshold for the next, and a gap ends the chain. A peak that is much higher
+// than both its neighbours is none of them, and stands.
+//
+// The numbers belong to the method.
+
 namespace ZELM::QTX {
 namespace {
 
@@ -92,8 +103,9 @@ CQTXError::ERRORCODES PeaksByMass::EraseFrom(CBasePeakFinderResult& list) const 
 enum class Verdict { kStands, kErased, kOutside };
 
 // Decides about a peak beside a strong one, and erases it. The threshold holds at the strong peak
-// and falls with the distance, in units of mass; a strict judge raises it by half. It also falls to
-// 1.4 times the height of every peak erased, so that a chain of side peaks fades out.
+// and falls with the distance, in units of mass: steeply in the inner third of the window, and from
+// a higher level on behind it. A strict judge raises it by half. It also falls to 1.4 times the
+// height of every peak erased, so that a chain of side peaks fades out.
 Verdict Judge(PeaksByMass& peaks, Index i, Index strong, double halfWindow, double& threshold,
               double neighbourFactor, bool isStrict = false) {
   const double distance = peaks.Distance(i, strong);

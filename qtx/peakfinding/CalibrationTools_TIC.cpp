@@ -47,7 +47,7 @@ double SumOfPeaks(const CCalibrator& calibrator, std::vector<double> intensities
   finder.Detect(nullptr, &intensities, error);
   if (error == CQTXError::QTX_OK) finder.GetResult(peaks, error);
 
-  constexpr double kLeastSNRatio = 1.3;
+  constexpr double kLeastSNRatio = 1.3;  // which one point of noise in 20,000 exceeds
   double sum = 0.0;
   for (const tagPeakFinderResult& peak : peaks.GetResultRef()) {
     if (peak.m_dSNRatio > kLeastSNRatio) sum += peak.m_dIntensity;

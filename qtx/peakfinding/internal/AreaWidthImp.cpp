@@ -6,6 +6,16 @@
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/filters/SmoothingParameter.h"
 
+// Limits, areas and widths of peaks whose tops are known. The slope, taken from sums over about
+// half a peak width, leads the way down each flank, since noise hardly turns it:
+//
+//   1. The flank begins behind the top, gets steeper, and flattens towards its foot. The peak ends
+//      between the steepest point and the foot, or in the valley before its neighbour.
+//   2. Areas are integrated between these limits. Peaks that overlap meet half way.
+//   3. The width is the distance between the points at half height, which lie on lines between data
+//      points. A flank that ends higher goes on as a Gaussian. Where only one flank gets there, it
+//      counts twice.
+
 namespace ZELM::QTX {
 
 using namespace internal;

@@ -9,6 +9,17 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 
+// The spectrum is sharpened before the summation finder searches it:
+//
+//   1. A convex hull takes the baseline off.
+//   2. The correlation multiplies each point by what surrounds it. That raises the middle of peaks
+//      over their flanks, and peaks over the noise.
+//   3. A second hull takes off what is left between the peaks, and tells the noise there.
+//   4. A Gaussian smooths what the multiplications have made rough.
+//
+// Heights are no longer in proportion then. Unless the enhanced ones are wanted, they are read from
+// the spectrum as it was, lightly smoothed.
+
 namespace ZELM::QTX {
 
 using namespace internal;

@@ -85,7 +85,9 @@ std::size_t CountGroup(Peaks peaks) {
   return count;
 }
 
-// Fits sums of Gaussians to the data, for one group of peaks after the other.
+// Fits sums of Gaussians to the data, for one group of peaks after the other. A peak keeps what it
+// had if the fit puts it outside the data, halves or doubles its width, or makes it over four times
+// as high: then it has taken the place of another.
 class Refit {
  public:
   Refit(const Values& x, const Values& y) : m_x(x), m_y(y) {}

@@ -5,6 +5,17 @@
 
 #include "qtx/foundation/internal/Numbers.h"
 
+// Sums over a few points of a Gaussian follow a Gaussian themselves. So the ratio of two sums side
+// by side tells how far away the top is: it changes by the same factor with each point. The scan
+// uses this while the sums rise:
+//
+//   1. A flank begins where a sum exceeds the one before it by the threshold.
+//   2. Three sums side by side tell whether the top is at hand, and how high it is, even if a
+//      neighbour at the peak distance has its share in them. Where they never do, the peak lies
+//      where the difference of the sums turns.
+//   3. The peak is taken off the sums around it, so that a neighbour on its far side comes out as a
+//      flank of its own.
+
 namespace ZELM::QTX {
 
 int CEnhSumPeakFinderCore::Margin(const tagEnhSumPeakFinderCoreParameter& core) {
@@ -57,9 +68,10 @@ std::optional<CEnhSumPeakFinderCore::Candidate> CEnhSumPeakFinderCore::ClimbFlan
   return std::nullopt;
 }
 
-// Three windows side by side are taken for the sum of two peaks: one within about a point of the
-// place, and one at the peak distance behind it. Eliminating the second leaves a quadratic equation
-// for the factor by which the position of the first has changed its ratios.
+// Three windows side by side are taken for the sum of two peaks: one from two points before the
+// place to half a point behind it, and one at the peak distance behind the place. Eliminating the
+// second leaves a quadratic equation for the factor by which the position of the first has changed
+// its ratios.
 std::optional<CEnhSumPeakFinderCore::Candidate> CEnhSumPeakFinderCore::FitFlank() {
   const CEnhSumPeakModelConstants& m = m_model;
   const int start = m_place - m_core.SecondaryCoreOffset();

@@ -13,7 +13,7 @@ using namespace internal;
 tagEnhSumPeakFinderCoreParameter::tagEnhSumPeakFinderCoreParameter(
     const CEnhSumPeakFinderParameter& settings, std::optional<double> peakWidth,
     double pointsPerMass, double detectionLimit) {
-  constexpr double kSpan = 127.0;
+  constexpr double kSpan = 127.0;  // of two sums and two peak widths
   constexpr double kNarrowest = 0.5, kWidest = (kSpan - 4.0) / 4.0;
   constexpr double kSummedPart = 0.8;
   constexpr int kLargestDistance = 100;
@@ -56,6 +56,8 @@ CEnhSumPeakModelConstants::CEnhSumPeakModelConstants(const tagEnhSumPeakFinderCo
     tail.push_back(Pair(distance));
   }
 
+  // The logarithm of a sum is nearly a parabola: ln(Window(next + f) / behind) is
+  // f logSlope + f (f - 1) logCurvature, exactly so for f = 0, 1/2 and 1.
   behind = Window(next);
   forwardRatio = Window(next + 1) / behind;
   backwardRatio = Window(next - 1) / behind;
@@ -78,6 +80,7 @@ CEnhSumPeakModelConstants::CEnhSumPeakModelConstants(const tagEnhSumPeakFinderCo
 
   leftFlank = Pair(-1.0);
   rightFlank = Pair(1.0);
+  // What two windows differ by at half the height of a peak that reaches the detection limit.
   const int halfWidth = RoundedIndex(core.m_dPeakHWdth);
   flankLimit = core.m_dDetLimit * (Window(1 - halfWidth) - Window(-halfWidth - width));
 }

@@ -8,6 +8,10 @@
 #include "qtx/numerics/internal/PeakCentroid.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 
+// A maximum is a peak if the signal falls below it by the depth, a multiple of the noise, before it
+// rises above it. A valley ends where the signal has risen as far again. So smaller ripples neither
+// make peaks nor part them, and nothing has to be smoothed.
+
 namespace ZELM::QTX::internal {
 namespace {
 

@@ -47,7 +47,9 @@ CMSPeakList CPeakFinder::FindPeaks(const Settings& settings, double startMass,
              : MergeMultiplePeaks(settings, peaks);
 }
 
-// The slope turns between the points i - 1 and i.
+// The slope turns between the points i - 1 and i. A Gaussian that was smoothed over 0.7 of its
+// width has a curvature of 0.7 times its height over the square of the reach; a seventh of that
+// will do.
 std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThreshold,
                                                         double threshold,
                                                         double maximumIntensity) const {

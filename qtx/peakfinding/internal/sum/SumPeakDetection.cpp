@@ -12,7 +12,8 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-// The sums on one side of a place take this part of the peak width.
+// The sums on one side of a place take this part of the peak width. Noise moves a top least at 0.9;
+// shorter sums part neighbours better.
 constexpr double kSummedPart = 0.8;
 
 }  // namespace

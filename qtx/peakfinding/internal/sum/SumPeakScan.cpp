@@ -7,6 +7,14 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 
+// Two sums tell in spite of the noise whether a spectrum rises or falls: those of the points on
+// both sides of a centre that moves through it. On the way up the right one is larger. Once it has
+// been so by a certain level, the next fall of the difference through zero is the top of a peak.
+//
+// Where the sums take 0.8 peak widths, the difference reaches 0.7 times the height of a peak for
+// each point in a sum. The level is at a quarter of the threshold, so that no peak that reaches
+// this is missed; which ones stay is for their height to decide.
+
 namespace ZELM::QTX::internal {
 namespace {
 
