@@ -19,6 +19,11 @@
 #include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 
+// The level of a segment is a quantile of its intensities, which peaks hardly move while they cover
+// the lesser part of it. A baseline that is steep or bent within the segment does move it. So a
+// first spline is taken off the spectrum, and the same quantile of what it leaves corrects the
+// level. The noise is that of the rest as well, so that no slope counts for noise.
+
 namespace ZELM::QTX {
 
 using namespace internal;
@@ -117,6 +122,8 @@ double CBaseLine::NoiseOf(int noiseMode, const std::vector<double>& residuals, d
     case CMedianBaseLineParameter::LAGGED_DIFFERENCES:
       return 3.0 * SigmaOfDifferences(residuals, 1, 20.0);
     case CMedianBaseLineParameter::LAGGED_DIFFERENCES_BY_DENSITY: {
+      // One standard deviation from each lag. The wider it is, the more differences peaks have a
+      // part in, and the sooner these are left out.
       double pointsPerMass = 0.0;
       m_calibrator->MassWidthToIndex(mass, 1.0, pointsPerMass);
       const int shortLag = std::max(SaturatingCast<int>(0.1 * pointsPerMass), 1);

@@ -9,7 +9,8 @@ namespace ZELM::QTX {
 
 // Estimates the baseline of a spectrum, and the noise around it, segment by segment: a quantile of
 // the intensities is the level of a segment. A cubic spline joins the levels over the mass,
-// straight lines join the noise. Noise levels are three standard deviations.
+// straight lines join the noise. Noise levels are three standard deviations, or two in the modes of
+// the mean deviation.
 //
 // The mode of the noise is a CMedianBaseLineParameter::ENUM_MEDIAN_BASELINE_NOISE_MODUS, the level
 // of the quantile lies between 0 and 1 (else CENTRALSERVICES_MEDIANLEVEL). Segments with many

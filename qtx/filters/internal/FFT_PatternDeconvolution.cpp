@@ -12,6 +12,11 @@
 #include "qtx/numerics/fft/FFT.h"
 #include "qtx/numerics/fft/internal/FFTImp.h"
 
+// A signal with isotope patterns is that of their first peaks, folded with one pattern. Folding
+// multiplies the Fourier transforms, so a division gives the first peaks back. Frequencies that the
+// pattern hardly has are left out of it, and their absence makes the result ring around every peak.
+// Peaks are never negative: negative lobes tell where it rings, and how much.
+
 namespace ZELM::QTX {
 
 using namespace internal;

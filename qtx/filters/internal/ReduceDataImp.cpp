@@ -26,7 +26,8 @@ struct Point {
   double tolerance;
 };
 
-// Goes through triples that share their ends, and drops the middle of those that can be smoothed.
+// Goes through triples that share their ends, and drops the middle of those that can be smoothed:
+// none of the three means may lie further from what was measured than the noise allows.
 std::vector<Point> MergeTriples(std::vector<Point> points) {
   std::vector<Point> merged;
   std::size_t j = 1;

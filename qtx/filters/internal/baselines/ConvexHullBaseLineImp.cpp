@@ -45,7 +45,8 @@ void CConvexHullBaseLineImp::Filter(std::vector<double>* x, std::vector<double>*
   HullSpectrum spectrum;
   spectrum.Load(masses, *y);
   const int lastPoint = static_cast<int>(y->size()) - 1;
-  if (!spectrum.Smooth({0, lastPoint}, static_cast<int>(10.0 * flatness * flatness + 1.01))) return;
+  const int smoothingWidth = static_cast<int>(10.0 * flatness * flatness + 1.01);  // from 1 to 11
+  if (!spectrum.Smooth({0, lastPoint}, smoothingWidth)) return;
 
   std::vector<int> places =
       spectrum.FindNodes(window, window.last, {HullNodeRules::ArchWidth(flatness)});

@@ -7,6 +7,11 @@
 #include <limits>
 #include <span>
 
+// In higher derivatives noise outgrows the peaks, which are wider than a point. What is left of
+// them is rare and large, so a histogram of the magnitudes has its summit at the noise and the
+// peaks in its tail. Bins of a third of a decade show both, whatever their ratio. The noise ends
+// where the histogram has fallen to a half, and is measured on what lies below.
+
 namespace ZELM::QTX {
 
 using namespace internal;

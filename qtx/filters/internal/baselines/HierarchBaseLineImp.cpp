@@ -222,7 +222,7 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
   const int size = last - first + 1;
   if (size < 2 || size <= segments) return;
 
-  constexpr double kNoiseOfRoughness = 5.75;
+  constexpr double kNoiseOfRoughness = 5.75;  // three standard deviations of normal noise
   const double noiseFactor = SettingOr(m_parameter, &CHierarchBaseLineParameter::Get_NoiseFactor,
                                        CHierarchBaseLineParameter::kDefaultNoiseFactor);
   const std::span<double> range(y->data() + first, size);

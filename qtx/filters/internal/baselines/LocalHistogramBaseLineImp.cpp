@@ -105,7 +105,8 @@ class MostFrequentValue {
     return spread > 0.0 ? range / std::floor(range / spread + 0.5) : 0.0;
   }
 
-  // Makes the cumulative histogram: the number of values up to the end of every bin.
+  // Makes the cumulative histogram: the number of values up to the end of every bin. Its smoothed
+  // slope is a histogram again, with less scatter than one of single bins.
   void CountUpTo(double lowest, double binWidth, int bins) {
     m_histogram.assign(bins + 2 * kMargin, 0.0);
     const auto endOfBin = [&](int bin) { return lowest + (bin + 1) * binWidth; };
@@ -123,7 +124,8 @@ class MostFrequentValue {
     std::partial_sum(m_histogram.begin(), m_histogram.end(), m_histogram.begin());
   }
 
-  // Place and width of the highest peak in the histogram.
+  // Place and width of the highest peak in the histogram, where index 2 stands for the lowest
+  // value. The summit counts half a bin lower, and the middle between the flanks a whole one.
   Level LevelOfPeak(double lowest, double binWidth, int bins) const {
     const std::vector<double>& h = m_histogram;
     const int last = static_cast<int>(h.size()) - 1;

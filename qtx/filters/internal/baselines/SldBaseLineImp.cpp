@@ -66,10 +66,13 @@ void CSldBaseLineImp::FilterRange(std::vector<double>* /*x*/, std::vector<double
     return;
   }
   if (end < m_run.next) return;
+  constexpr std::int64_t kFewestFirstValues = 4000, kPartOfFirstValues = 25;
+  constexpr double kLeastAveragingWidth = 5000.0;
   const std::int64_t size = std::int64_t{end} - start + 1;
   const bool continues = start < m_run.next;
   if (!continues) {
-    const std::int64_t window = std::min(size, std::max<std::int64_t>(4000, size / 25));
+    const std::int64_t window =
+        std::min(size, std::max(kFewestFirstValues, size / kPartOfFirstValues));
     Start(std::span(*values).subspan(start, window));
   }
   if (!m_run.isWidthGiven) {
@@ -77,8 +80,9 @@ void CSldBaseLineImp::FilterRange(std::vector<double>* /*x*/, std::vector<double
     const int segments = m_parameter.Get_Flatness(flatness)
                              ? CCentralService().ConvertFlatnessToNumSegs(flatness)
                              : 0;
-    SetAveragingWidth(segments == 0 ? 5000.0
-                                    : std::max(5000.0, static_cast<double>(size) / segments));
+    SetAveragingWidth(segments == 0
+                          ? kLeastAveragingWidth
+                          : std::max(kLeastAveragingWidth, static_cast<double>(size) / segments));
   }
   if (!continues) {
     m_run.upper.outside = m_run.upper.maxOutside;

@@ -28,9 +28,10 @@ void SmoothByQuartile(const std::vector<double>& y, std::vector<double>& smooth)
   if (status != CQTXError::QTX_OK) smooth = y;
 }
 
-// The width of the window in units of mass.
+// The width of the window in units of mass: ten times what grows from 5 at mass 1000 to 23 at
+// 20,000, as the width of peaks does.
 double WidthAt(double mass, bool isWideInstrument, double minimalRelativeWidth) {
-  constexpr double kLastMass = 129720.0;
+  constexpr double kLastMass = 129720.0;  // where the polynomial stops rising
   const double m = std::min(mass, kLastMass);
   const double width = 2.2787 * std::log(m) - 11.142 + 0.00063716 * m - 2.52365e-09 * m * m;
   double scaled = 10.0 * (width > 1.0 ? width : 1.0);

@@ -212,7 +212,7 @@ int CLaplaceRoughImp::Smooth(std::vector<double>& signal) {
     double afterNext = signal[signal.size() - 1];
     for (std::size_t k = signal.size() - 3; k >= 2; --k) {
       const double value = signal[k];
-      const double difference = afterNext - 3.0 * next + 3.0 * value - signal[k - 1];
+      const double difference = afterNext - 3.0 * next + 3.0 * value - signal[k - 1];  // the third
       signal[k] += scaling * difference;
       signal[k + 1] -= scaling * difference;
       afterNext = next;
