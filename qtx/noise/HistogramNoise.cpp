@@ -101,9 +101,11 @@ int CHistogramNoise::CalculateNoise(const std::vector<double>& x, const std::vec
   if (sample.IsTooSmall()) {
     noise = region.SingleLevel(intensityStep, minimalNoise);
   } else {
+    constexpr std::size_t kPointsPerSegment = 150, kFewestPoints = 50;
+    constexpr std::size_t kPartForSlope = 10;  // noise makes the slope of fewer ranks uneven
     const std::size_t points = sample.values.size();
-    const std::size_t countOfFew = std::max<std::size_t>(points / 50, 1);
-    const std::size_t count = CountSegments(points, 150, countOfFew, maxSegments);
+    const std::size_t countOfFew = std::max<std::size_t>(points / kFewestPoints, 1);
+    const std::size_t count = CountSegments(points, kPointsPerSegment, countOfFew, maxSegments);
     std::vector<NoiseSegment> segments =
         CutIntoSegments(sample.positions, count, region.start, region.end);
     segments.back().end -= 1;  // the last point of all does not count
@@ -111,7 +113,7 @@ int CHistogramNoise::CalculateNoise(const std::vector<double>& x, const std::vec
       const std::span<const double> values(sample.values);
       const std::size_t size = segment.end - segment.first;
       const SortedValues sorted(values.subspan(segment.first, size), intensityStep, logScaling,
-                                size / 10);
+                                size / kPartForSlope);
       noise.positions.push_back(segment.position);
       noise.levels.push_back(NoiseLevel(sorted, logScaling, minimalNoise));
     }

@@ -14,6 +14,18 @@
 #include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 
+// The noise of a spectrum with peaks, from its local maxima:
+//
+//   1. The morphological opening is taken off, so that all maxima stand on zero. Or they count by
+//      their height above the minima beside them.
+//   2. Maxima with a partner at the distance of isotopes are likely peaks, and may be left out.
+//   3. Sorted by value, those of a segment begin with the band of the noise, where they rise slowly
+//      (NoiseBand.h). The value at its end is the level. The quantile mode takes the band for
+//      equally wide in all segments, and carries its slope on to the last rank, as if there were
+//      no peaks.
+//   4. Segments without a band take their level from their neighbours. The corrections that the
+//      options ask for come last.
+
 namespace ZELM::QTX {
 
 using namespace internal;
@@ -156,15 +168,16 @@ void UseCommonBand(std::vector<Segment>& segments, const Options& options) {
 
 NoiseCurve SegmentNoises(const NoiseSample& sample, std::size_t count, const NoiseRegion& region,
                          double intensityStep, const Options& options) {
+  constexpr std::size_t kPartForSlope = 20;
   const std::span<const double> values(sample.values);
   NoiseCurve noise;
   std::vector<Segment> segments;
   for (const NoiseSegment& cut :
        CutIntoSegments(sample.positions, count, region.start, region.end)) {
     const std::size_t size = cut.end - cut.first;
-    segments.push_back(Analyse(
-        SortedValues(values.subspan(cut.first, size), intensityStep, options.logScaling, size / 20),
-        options));
+    segments.push_back(Analyse(SortedValues(values.subspan(cut.first, size), intensityStep,
+                                            options.logScaling, size / kPartForSlope),
+                               options));
     noise.positions.push_back(cut.position);
   }
   if (options.mode == CHistogramNoiseParameter::QUANTILE_MODE) UseCommonBand(segments, options);

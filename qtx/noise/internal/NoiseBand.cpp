@@ -99,6 +99,7 @@ std::optional<NoiseBand> FindNoiseBand(const SortedValues& sorted) {
   const std::span<const double> slope(sorted.slope);
   if (sorted.size() < 3) return std::nullopt;
   const auto isSloped = [](double rise) { return rise != 0.0; };
+  // Many equal values at the bottom are noise below the step in which the instrument counts.
   const std::size_t flatRanks = std::ranges::find_if(slope, isSloped) - slope.begin();
   if (flatRanks == sorted.size()) return std::nullopt;
   if (flatRanks > sorted.size() / 4) return NoiseBand{0, 0, flatRanks - 1, sorted.values[0]};
