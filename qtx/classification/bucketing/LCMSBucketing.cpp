@@ -9,6 +9,10 @@
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/foundation/internal/Numbers.h"
 
+// The kernel spreads a peak evenly over a rectangle, and each bucket gets what lies over it. That
+// is a share in mass times a share in time, and the latter is the same for a whole spectrum. So the
+// peaks of a column are summed first, and enter its rows together.
+
 namespace ZELM::QTX {
 
 using namespace internal;

@@ -136,6 +136,11 @@ void CClusteringCentroid::Discard() {
   m_dFitness = kWorstFitness;
 }
 
+// A cost: the number of clusters for each member that is told apart, less what it is in the ideal
+// case, one pure cluster for each class. So the ideal costs nothing; of three classes and more,
+// FEW_CLEAN_CLUSTERS counts a member once for each class that it is told from, and goes below 0.
+// The closeness of the centroids is added in full to the best clusterings, and not at all to the
+// worst.
 double CClusteringCentroid::CalcCombinedFitness() const {
   if (m_clusters.empty()) return kWorstFitness;
   const CClusteringParameterCentroid& parameter = *AsCentroidParameter(Get_ClusteringParameter());

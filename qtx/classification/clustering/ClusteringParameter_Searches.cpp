@@ -9,6 +9,10 @@
 #include "qtx/foundation/internal/NumberText.h"
 #include "qtx/numerics/statistics/Statistics.h"
 
+// Clusters that are too small know only their own members, and too large ones mix the classes. In
+// between, that size is best at which vectors that were left out are recognised. The score of a
+// size is the product of the rates of all classes, so that no class is given up for another.
+
 namespace ZELM::QTX {
 
 using namespace internal;
@@ -131,8 +135,7 @@ struct BestSizes {
 // Tries the sizes from 0.05 to 4 units.
 BestSizes Scan(SizeTrials& trials, double unit, double referenceSize) {
   constexpr double kStep = 0.05, kLargestSize = 4.0, kReachBeyondReference = 1.5;
-  constexpr double kRateOfMissedClass =
-      0.01;  // so that a missed class does not make all sizes equal
+  constexpr double kRateOfMissedClass = 0.01;  // with 0 all sizes that miss one would be equal
   BestSizes best;
   for (double size = kStep; size <= kLargestSize; size += kStep) {
     const std::vector<double> rates = trials.CorrectRates(size * unit);

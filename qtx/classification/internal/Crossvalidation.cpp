@@ -111,6 +111,7 @@ unsigned int CCrossvalidation::CountLeaveOuts() const {
   return std::max(PercentOf(m_total, kUsualPercent), 1u);
 }
 
+// The last sample of a class stays in the training, and a draw that hits it is lost.
 CCrossvalidation::IndexLists CCrossvalidation::DrawTestPart() {
   IndexLists left;
   for (const unsigned int size : m_Sizes) left.push_back(Complement({}, size));

@@ -11,6 +11,17 @@
 #include "qtx/numerics/statistics/StatisticalTests.h"
 #include "qtx/numerics/statistics/StatisticsMultipleTesting.h"
 
+// Every feature is judged by itself, from its values in each class:
+//
+//   - by how far the class means lie apart;
+//   - by how many vectors lie nearest to the mean of their own class, scaled so that 1 stands for
+//     all of them and 0 for as many as chance would give;
+//   - by how likely chance alone makes the classes differ so much, after a test of the means and
+//     after one of the ranks, which outliers do not impress. Among thousands of features some look
+//     good by chance, so these p-values are corrected after Benjamini and Hochberg.
+//
+// The sort mode names the one by which the features are ranked.
+
 namespace ZELM::QTX {
 
 using namespace internal;

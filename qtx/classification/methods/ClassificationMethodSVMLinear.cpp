@@ -8,6 +8,16 @@
 #include "qtx/classification/methods/internal/solvers/SMOSolver.h"
 #include "qtx/classification/methods/internal/solvers/SVMLinearSolver.h"
 
+// A plane parts two classes along a single direction, its normal, and what else tells them apart
+// hardly shows in it. So the planes are trained again and again on what they leave:
+//
+//   - FIRST_N_DIRECTIONS takes the component along the normals out of the vectors. When the rest no
+//     longer tells the classes apart, normals become short, and the separation 2/|w| stops
+//     shrinking: that ends the search.
+//   - SIGNIFICANCE_SCORES drops the feature that has counted least so far, until one is left.
+//
+// A feature counts in a plane by its part of the unit normal times the separation.
+
 namespace ZELM::QTX {
 
 using namespace internal;

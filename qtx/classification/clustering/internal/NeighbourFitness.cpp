@@ -108,6 +108,8 @@ double NeighbourFitness::Similarity() const {
   return m_similarities / std::max(n * (n - 1.0), 1.0);
 }
 
+// The share of the vectors that are not recognised. The nearness of the classes adds a part of the
+// rest, so that it counts most where all are recognised, and the sum never exceeds 1.
 double NeighbourFitness::Value() {
   if (m_training.size() == 0) return 1.0;
   const Parameter::FITNESS_TYPE type = m_parameter.Get_FitnessType();

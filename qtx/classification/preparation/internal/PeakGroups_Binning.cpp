@@ -8,6 +8,9 @@
 #include "qtx/datainput/internal/DumpFile.h"
 #include "qtx/foundation/internal/Numbers.h"
 
+// The highest peaks come first because their masses are the most precise: they place the bins, and
+// the weak ones, which scatter more, only join them.
+
 namespace ZELM::QTX::internal {
 namespace {
 

@@ -7,6 +7,10 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/SumPeakFinderImp.h"
 
+// The peaks of new spectra have to be found and measured as those of the training were, however
+// long ago that was. So there is one recipe for all, and its numbers are part of every stored
+// model.
+
 namespace ZELM::QTX::internal {
 namespace {
 

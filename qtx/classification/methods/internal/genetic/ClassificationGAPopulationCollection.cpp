@@ -33,6 +33,8 @@ double CClassificationGAPopulationCollection::Get_Distance(unsigned int a, unsig
          std::abs(static_cast<double>(from.column) - to.column);
 }
 
+// It falls off with the distance, the more steeply the more migrations there have been: sigma
+// shrinks with their logarithm. A hundredth always remains.
 double CClassificationGAPopulationCollection::Get_MigrationProbability(
     unsigned int a, unsigned int b, unsigned int migration) const {
   constexpr double kSmallestFactor = 1.01, kSmallestProbability = 0.01;

@@ -2,6 +2,20 @@
 
 #include "qtx/classification/methods/internal/TrainingData.h"
 
+// A model is a choice of a few features. Its fitness is that of a clustering of the training
+// vectors in them: a cost, the lower the better.
+//
+//   1. Every island draws its first models at random, features by their weights.
+//   2. In each generation the winners of tournaments of two take the place of all. Neighbours then
+//      exchange features, single features are replaced by new ones, and the best model so far comes
+//      back, so that nothing good is lost.
+//   3. Some models visit other islands: often at first, to spread what was found, and ever more
+//      rarely, so that each island goes on searching in its own way.
+//   4. An automatic cluster size follows the best models, since it depends on their features.
+//
+// All numbers but the share of the progress belong to the method: with others the same generator
+// finds another model.
+
 namespace ZELM::QTX::internal {
 namespace {
 

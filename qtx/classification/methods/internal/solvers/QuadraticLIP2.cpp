@@ -142,7 +142,8 @@ class ActiveSetSearch {
   }
 
  private:
-  // False at the minimum.
+  // Moves towards the minimum at which the active constraints keep their values. A negative
+  // multiplier tells there that its constraint holds the point back. False at the minimum of all.
   bool Iterate() {
     const std::vector<Index>& active = m_active.Members();
     const Vector multipliers = m_active.Multipliers(m_sides - m_sidesOfFree);

@@ -11,6 +11,21 @@
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/foundation/internal/Numbers.h"
 
+// The error of a sample is what the plane gives for it, without the bias, minus its label. The
+// multipliers are the best ones when a threshold, the bias, parts these errors: those of free
+// multipliers lie on it, and those of multipliers at 0 or at their bound lie on one side of it,
+// which depends on the label.
+//
+//   1. The two samples that break this order most make a pair. Their multipliers move together, so
+//      that Σ α y stays 0. Along that line the objective is a parabola: its top, cut to the bounds,
+//      is the best step.
+//   2. A step adds multiples of two rows of the kernel matrix to all errors. The thresholds are
+//      then renewed from the pair and the free samples alone.
+//   3. When that leaves no such pair, a pass over all samples finds those that still break the
+//      order. A pass without any ends the training.
+//
+// Tolerance and margin belong to the method. The budget only ends a training that never settles.
+
 namespace ZELM::QTX {
 
 using namespace internal;
@@ -227,6 +242,7 @@ void CSMOSolver::Train(const Rows& data, const std::vector<double>& labels,
       }
       if (!coefficients.empty()) break;
     }
+    // The mean label moves the plane away from the smaller side.
     bias = optimizer.MiddleOfThresholds() + std::accumulate(labels.begin(), labels.end(), 0.0) / n;
   }
   operation.Finish();
