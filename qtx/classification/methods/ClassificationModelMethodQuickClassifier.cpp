@@ -52,11 +52,9 @@ class Ballot {
       sum += m_closeness[c];
     }
     for (std::size_t c = 0; c < m_votes.size(); ++c) m_votes[c] += m_closeness[c] / sum * weight;
-    m_weight += weight;
   }
 
-  void Count(std::size_t traits, CClassificationResult& result) {
-    for (double& votes : m_votes) votes *= m_weight / traits;
+  void Count(CClassificationResult& result) {
     const double all = std::accumulate(m_votes.begin(), m_votes.end(), 0.0);
     if (all > kFewestVotes && std::isfinite(all)) {
       for (double& votes : m_votes) votes /= all;
@@ -68,7 +66,6 @@ class Ballot {
 
  private:
   std::vector<double> m_votes, m_closeness;
-  double m_weight = 0.0;
 };
 
 }  // namespace
@@ -125,7 +122,7 @@ CQTXError::ERRORCODES Model::Decide(const std::vector<double>& vector,
     }
     ballot.Cast(vector[column], entry->second.m_average, WeightOfVote(entry->second, m_sortMode));
   }
-  ballot.Count(m_traits.size(), result);
+  ballot.Count(result);
   return CQTXError::QTX_OK;
 }
 
