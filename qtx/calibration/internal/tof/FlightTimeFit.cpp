@@ -67,7 +67,15 @@ bool FlightTimeFit::Run(const std::vector<double>& massRoots,
   }
   if ((isRobust ? fit.RobustFit() : fit.Fit()) != CQTXError::QTX_OK) return false;
   fit.GetCoefficients(coefficients);
-  return AllFinite(coefficients) && (!Fits(kRoot) || coefficients[1] > kSmallestSlope);
+  const auto slopeAt = [&](double root) {
+    double slope = 0.0;
+    for (std::size_t power = coefficients.size() - 1; power > 0; --power) {
+      slope = slope * root + static_cast<double>(power) * coefficients[power];
+    }
+    return slope;
+  };
+  return AllFinite(coefficients) && (!Fits(kRoot) || coefficients[1] > kSmallestSlope) &&
+         std::ranges::all_of(massRoots, [&](double root) { return slopeAt(root) > 0.0; });
 }
 
 }  // namespace ZELM::QTX::internal

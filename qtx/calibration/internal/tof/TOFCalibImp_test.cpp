@@ -247,6 +247,9 @@ TEST(TOFCalibration, KeepsItsConstantsWhenReferencesDoNotDetermineNewOnes) {
       {0, {150.0}, {1000.0}, CQTXError::QTX_OK},  // at the time offset
       {0, {4e4, 4e4}, {1000.0, 1000.0}, CQTXError::QTX_OK},
       {6, {4e4, 5e4, 6e4}, {1000.0, 1000.0, 1000.0}, CQTXError::QTX_OK},
+      {6, {2e4, 3e4, 3.1e4}, {400.0, 900.0, 1600.0}, CQTXError::QTX_OK},  // turns back before 1600
+      // ... and before the time 42000
+      {6, {2e4, 3.5e4, 3.3e4, 4.2e4}, {400.0, 900.0, 1600.0, 2500.0}, CQTXError::QTX_OK},
       {1, {4e4}, {0.0}, CQTXError::QTX_OK},
       {8, {4e4}, {1000.0}, CQTXError::QTX_OK},
       {12, {std::nan("")}, {1000.0}, CQTXError::QTX_OK},
