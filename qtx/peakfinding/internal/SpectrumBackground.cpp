@@ -92,6 +92,20 @@ bool FitsMasses(const CBaseFinderParameter& settings, std::span<const double> x)
   };
   if (isFarFrom(x.front(), 0) || isFarFrom(x.back(), x.size() - 1)) return false;
 
+  // A calibrator that was fitted to the masses themselves lies between them all. There the gaps
+  // tell: steps that are suddenly wider, which rounded masses at most double.
+  const auto isGap = [](double a, double b, double c) {
+    return b > a && c - b > (kFewMissing + 1.5) * (b - a);
+  };
+  for (std::size_t i = 2; i < x.size(); ++i) {
+    if (!isGap(x[i - 2], x[i - 1], x[i])) continue;
+    const int index = static_cast<int>(i);
+    if (!isGap(calibrator.IndexToMass(index - 2), calibrator.IndexToMass(index - 1),
+               calibrator.IndexToMass(index))) {
+      return false;
+    }
+  }
+
   // A recalibration moves masses off the points; where all lie on some, others are left out.
   const double lastIndex = calibrator.MassToDIndex(x.back());
   return std::abs(lastIndex - static_cast<double>(x.size() - 1)) < kFewMissing + 0.5 ||

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
 #include <set>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
@@ -90,6 +91,14 @@ TEST(FitsMasses, OnlyWhereThePointsAreComplete) {
   EXPECT_TRUE(FitsMasses(settings, without(2)));
   EXPECT_FALSE(FitsMasses(settings, without(3)));
   EXPECT_FALSE(FitsMasses(settings, without(50000)));
+
+  // A calibrator of the caller's own, through whatever points there are.
+  CCalibrator fitted = calibrator;
+  std::vector<double> indices(all.size() - 50);
+  std::iota(indices.begin(), indices.end(), 0.0);
+  ASSERT_TRUE(fitted.CalibrateDIndex(indices, without(50)));
+  settings.Set_Calibrator(fitted);
+  EXPECT_FALSE(FitsMasses(settings, without(50)));
 }
 
 TEST(SpectrumBackground, SamplesTheNoiseOverTheWholeSpectrum) {
