@@ -11,6 +11,13 @@ namespace ZELM::QTX {
 // segment by segment, from where the dense band of noise ends among the sorted values. It finds the
 // band more reliably, fills in segments that have none from their neighbours, and can correct the
 // noise levels in several ways.
+//
+//   double average;
+//   CFunction noise;  // of the mass
+//   const int error = CHistogramNoiseV2().CalculateNoise(
+//       masses, intensities, masses.front(), masses.back(), {}, average, noise);
+//
+// With the default options the noise is some three standard deviations.
 class CHistogramNoiseV2 {
  public:
   struct Options {
@@ -18,9 +25,9 @@ class CHistogramNoiseV2 {
     // morphological baseline is subtracted unless the heights of the maxima are used.
     static Options From(const CHistogramNoiseParameter& settings, const std::vector<double>& y);
 
-    // The values of the maxima are their intensities, or their heights above the neighbouring
-    // minima.
-    bool useDiff = false;
+    // The values of the maxima are their heights above the neighbouring minima. Otherwise they are
+    // their intensities, to which a baseline adds.
+    bool useDiff = true;
     // Takes the morphological opening off the spectrum first.
     bool subtractMorphologicalBaseline = false;
     // Compares the logarithms of the values.

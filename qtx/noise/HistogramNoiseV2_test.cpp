@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <random>
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/noise/internal/NoiseCurve.h"
@@ -70,16 +71,28 @@ TEST(HistogramNoiseV2, ChangesTheLevelsOneStepPerSwitch) {
   expectLevels({.instrumentMode = INSTRUMENT_FRAGMENT_TOF}, expected);
 }
 
+TEST(HistogramNoiseV2, IsThreeDeviationsOnAnyBaseline) {
+  NoisySpectrum spectrum(20000, 0, 0);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, 12.0);
+  for (const double baseline : {0.0, 300.0}) {
+    for (std::size_t i = 0; i < spectrum.y.size(); ++i) {
+      spectrum.y[i] = baseline * std::exp(-spectrum.x[i] / 600.0) + noise(random);
+    }
+    EXPECT_NEAR(LevelsOf(spectrum, {}).Average(), 36.0, 4.0) << baseline;
+  }
+}
+
 TEST(HistogramNoiseV2, LooksAtWhatStandsAboveTheBaseline) {
   NoisySpectrum spectrum(20000, 10, 500);
-  const NoiseCurve heights = LevelsOf(spectrum, {.useDiff = true});
+  const NoiseCurve heights = LevelsOf(spectrum, {});
   const NoiseCurve corrected = LevelsOf(spectrum, {.subtractMorphologicalBaseline = true});
-  const NoiseCurve intensities = LevelsOf(spectrum, {});
+  const NoiseCurve intensities = LevelsOf(spectrum, {.useDiff = false});
   for (double& y : spectrum.y) y += 1000;
-  EXPECT_NEAR(LevelsOf(spectrum, {.useDiff = true}).Average(), heights.Average(), 1e-6);
+  EXPECT_NEAR(LevelsOf(spectrum, {}).Average(), heights.Average(), 1e-6);
   EXPECT_NEAR(LevelsOf(spectrum, {.subtractMorphologicalBaseline = true}).Average(),
               corrected.Average(), 1e-6);
-  EXPECT_NEAR(LevelsOf(spectrum, {}).Average(), intensities.Average() + 1000, 1e-6);
+  EXPECT_NEAR(LevelsOf(spectrum, {.useDiff = false}).Average(), intensities.Average() + 1000, 1e-6);
 }
 
 TEST(HistogramNoiseV2, FromLogarithmsHoldsInAnyUnit) {
@@ -107,8 +120,8 @@ TEST(HistogramNoiseV2, LimitsTheDynamicToThatOfTheResidual) {
     const std::vector<double> levels = LevelsOf(spectrum, options).levels;
     return *std::ranges::max_element(levels) / *std::ranges::min_element(levels);
   };
-  EXPECT_GT(dynamic({}), 50);
-  EXPECT_LT(dynamic({.limitDynamic = true}), 8);
+  EXPECT_GT(dynamic({.useDiff = false}), 50);
+  EXPECT_LT(dynamic({.useDiff = false, .limitDynamic = true}), 8);
 }
 
 TEST(HistogramNoiseV2, LeavesOutIsotopes) {

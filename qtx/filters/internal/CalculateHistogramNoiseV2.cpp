@@ -24,8 +24,7 @@ void CCalculateHistogramNoiseV2::Filter(std::vector<double>* in, std::vector<dou
   m_parameter->Get_StartMass(startMass);
   m_parameter->Get_EndMass(endMass);
 
-  CHistogramNoiseV2::Options options;
-  options.minimalNoise = OneCount(*out);
+  const CHistogramNoiseV2::Options options = {.useDiff = false, .minimalNoise = OneCount(*out)};
   double averageNoise = 0.0;
   CFunction noise;
   CHistogramNoiseV2().CalculateNoise(*in, *out, startMass, endMass, options, averageNoise, noise);
