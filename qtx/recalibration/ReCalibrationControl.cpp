@@ -97,9 +97,10 @@ void CReCalibrationControl::Set_Calibrator(const CCalibrator& calibrator) {
 }
 
 void CReCalibrationControl::Set_VirtualCalibrator(ENUM_CALIBRATOR_ID kind) {
+  constexpr double kMassFactor = 1e6;  // usable constants have no larger time offset
   Set_Calibrator(kind == LINEAR_CALIBRATOR
                      ? CCalibrator(CLinearCalibrationConstants(0.0, 1.0))
-                     : CCalibrator(CTOFCalibrationConstants(0.0, 1.0, 0.0, 1.0, 0.0)));
+                     : CCalibrator(CTOFCalibrationConstants(0.0, 1.0, 0.0, kMassFactor, 0.0)));
 }
 
 void CReCalibrationControl::Set_NumberOfIterations(unsigned int iterations,

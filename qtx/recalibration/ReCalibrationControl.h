@@ -107,7 +107,7 @@ class CReCalibrationControl {
 
   // The calibrator of the masses. After one that cannot convert, the control refuses all work.
   void Set_Calibrator(const CCalibrator& calibrator);
-  // A substitute for masses whose calibrator is not known.
+  // A substitute for masses whose calibrator is not known, such as those of a list from a file.
   void Set_VirtualCalibrator(ENUM_CALIBRATOR_ID kind);
 
   // The window starts at the initial error (320 ppm) and shrinks by the damping factor (0.5), in up

@@ -104,6 +104,17 @@ TEST(ReCalibrationControl, ReferencesRestoreMassesAndConstants) {
   EXPECT_EQ(positions.size(), references.size());
 }
 
+TEST(ReCalibrationControl, SubstitutesForACalibratorThatIsNotKnown) {
+  for (const auto kind : {Control::LINEAR_CALIBRATOR, Control::TOF_CALIBRATOR}) {
+    Measurement measurement(TrypticPeptideMasses(), 120.0, 1.5);
+    Control control;
+    control.Set_VirtualCalibrator(kind);
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, measurement.Every(6));
+    EXPECT_EQ(control.Recalibrate(Control::REFERENCES, measurement.masses), Control::kRecalibrated);
+    EXPECT_LT(measurement.LargestErrorPPM(), kind == Control::TOF_CALIBRATOR ? 1.0 : 15.0);
+  }
+}
+
 TEST(ReCalibrationControl, AFailureLeavesEverythingAndSaysWhy) {
   const struct {
     Control::ENUM_ERROR_RESULT criterion;
