@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/foundation/QTXError.h"
 
@@ -61,22 +62,23 @@ inline Points ReadPoints(const std::string& fileName) {
 }
 
 // A calibrator tells the mass of every data point, and with that how many points a peak covers.
-// That of an acquisition comes with its constants. That of a text file is fitted to its masses.
+// That of an acquisition comes with its constants. That of a text file is fitted to its masses, as
+// one of a time-of-flight instrument or, where that fails, as an even one.
 inline ZELM::QTX::CCalibrator AxisLike(const std::vector<double>& masses) {
   if (masses.size() < 2) throw std::runtime_error("a spectrum has two points at least");
   if (masses[0] <= 0.0 ||
       std::ranges::adjacent_find(masses, std::greater_equal()) != masses.end()) {
     throw std::runtime_error("masses have to be positive and to ascend");
   }
-  ZELM::QTX::CTOFCalibrationConstants constants;
-  constants.m_dSampleInterval = 0.01;
-  ZELM::QTX::CCalibrator calibrator(constants);
   std::vector<double> indices(masses.size());
   std::iota(indices.begin(), indices.end(), 0.0);
-  if (!calibrator.CalibrateDIndex(indices, masses)) {
-    throw std::runtime_error("no time-of-flight axis can be fitted to the masses");
-  }
-  return calibrator;
+  ZELM::QTX::CTOFCalibrationConstants flightTimes;
+  flightTimes.m_dSampleInterval = 0.01;
+  ZELM::QTX::CCalibrator calibrator(flightTimes);
+  if (calibrator.CalibrateDIndex(indices, masses)) return calibrator;
+  calibrator = ZELM::QTX::CCalibrator(ZELM::QTX::CLinearCalibrationConstants(0.0, 1.0));
+  if (calibrator.CalibrateDIndex(indices, masses)) return calibrator;
+  throw std::runtime_error("no axis can be fitted to the masses");
 }
 
 // The same for programs that take their masses from the calibrator. It throws where these would be
@@ -86,10 +88,10 @@ inline ZELM::QTX::CCalibrator ExactAxisOf(const std::vector<double>& masses) {
   for (std::size_t i = 1; i < masses.size(); ++i) {
     const double error = calibrator.IndexToMass(static_cast<int>(i)) - masses[i];
     if (std::abs(error) <= masses[i] - masses[i - 1]) continue;
-    throw std::runtime_error(
-        "near mass " + std::to_string(masses[i]) +
-        " the data points leave a time-of-flight axis: some are missing, or the "
-        "instrument is of another kind");
+    throw std::runtime_error("near mass " + std::to_string(masses[i]) +
+                             " the data points leave the axis of a time-of-flight instrument: some "
+                             "are missing, or it is "
+                             "of another kind");
   }
   return calibrator;
 }

@@ -22,6 +22,7 @@
 #include "qtx/numerics/functions/Function.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
+#include "qtx/peakfinding/StandardFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 
 using namespace ZELM::QTX;
@@ -50,30 +51,6 @@ Spectrum ReadFolder(const std::string& folder) {
   return spectrum;
 }
 
-// What counts as a peak: at least 3 times as high as the noise, which is estimated together with
-// the baseline, and as wide as the resolving power of the instrument makes it.
-CPeakFinderResult FindPeaks(std::vector<double> intensities, CCalibrator& calibrator,
-                            double resolution) {
-  CSumPeakFinderParameter settings;
-  settings.Set_Calibrator(calibrator);
-  CMedianBaseLineParameter baseline;
-  settings.Set_BaseLineParameter(&baseline);
-  settings.Set_ThreshSN(3.0);
-  settings.Set_Resolution(resolution, 3);
-
-  CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
-  CPeakFinderResult peaks;
-  int status;
-  finder.SetParameter(settings, status);
-  Check(status);
-  finder.Detect(nullptr, &intensities, status);
-  Check(status);
-  finder.GetResult(peaks, status);
-  Check(status);
-  peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
-  return peaks;
-}
-
 // Between its ends the file's axis may differ from the calibrator's. The peaks know their indices,
 // and the file has the last word on their masses.
 void MoveToAxis(const std::vector<double>& masses, const CCalibrator& calibrator,
@@ -93,11 +70,54 @@ void MoveToAxis(const std::vector<double>& masses, const CCalibrator& calibrator
   }
 }
 
+// The standard finder needs no calibrator. It measures how wide the peaks are.
+CPeakFinderResult FindPeaksAtMasses(Spectrum spectrum) {
+  CStandardFinderParameter settings;
+  settings.Set_ThreshSN(3.0);
+  CFinderBase finder(CFinderBase::STANDARD_FINDER);
+  CPeakFinderResult peaks;
+  int status;
+  finder.SetParameter(settings, status);
+  Check(status);
+  finder.Detect(&spectrum.masses, &spectrum.intensities, status);
+  Check(status);
+  finder.GetResult(peaks, status);
+  Check(status);
+  return peaks;
+}
+
+// What counts as a peak: at least 3 times as high as the noise, which is estimated together with
+// the baseline, and as wide as the resolving power of the instrument makes it.
+CPeakFinderResult FindPeaks(Spectrum spectrum, double resolution) {
+  CSumPeakFinderParameter settings;
+  settings.Set_Calibrator(spectrum.calibrator);
+  CMedianBaseLineParameter baseline;
+  settings.Set_BaseLineParameter(&baseline);
+  settings.Set_ThreshSN(3.0);
+  settings.Set_Resolution(resolution, 3);
+
+  CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
+  CPeakFinderResult peaks;
+  int status;
+  finder.SetParameter(settings, status);
+  Check(status);
+  finder.Detect(&spectrum.masses, &spectrum.intensities, status);
+  if (status == CQTXError::QTX_ARRAYSIZE) {  // as for exports that leave out zeros
+    std::cerr << "Points are missing, or lie on an unknown axis: the baseline is not taken off.\n";
+    return FindPeaksAtMasses(spectrum);
+  }
+  Check(status);
+  finder.GetResult(peaks, status);
+  Check(status);
+  MoveToAxis(spectrum.masses, spectrum.calibrator, peaks);
+  return peaks;
+}
+
 void Print(const CPeakFinderResult& peaks) {
   std::puts("      mass   intensity      S/N    width      area");
   for (const tagPeakFinderResult& peak : peaks.GetResultRef()) {
-    std::printf("%10.4f%12.1f%9.1f%9.4f%10.1f\n", peak.m_dMass, peak.m_dIntensity, peak.m_dSNRatio,
-                peak.m_dWidth, peak.m_dArea);
+    std::printf("%10.4f%#12.6g%9.1f%9.4f%#10.5g\n", peak.m_dMass, peak.m_dIntensity,
+                peak.m_dSNRatio, peak.m_dWidth, peak.m_dArea);
   }
 }
 
@@ -115,11 +135,10 @@ int main(int argc, char** argv) try {
     return 2;
   }
 
-  Spectrum spectrum = std::filesystem::is_directory(arguments[0]) ? ReadFolder(arguments[0])
-                                                                  : ReadText(arguments[0]);
-  CCalibrator& calibrator = spectrum.calibrator;
-  CPeakFinderResult peaks = FindPeaks(spectrum.intensities, calibrator, resolution);
-  MoveToAxis(spectrum.masses, calibrator, peaks);
+  const Spectrum spectrum = std::filesystem::is_directory(arguments[0]) ? ReadFolder(arguments[0])
+                                                                        : ReadText(arguments[0]);
+  CPeakFinderResult peaks = FindPeaks(spectrum, resolution);
+  peaks.Sort(CBaseFinderParameter::SORT_MASS_ASC);
   Print(peaks);
 
   if (arguments.size() == 2) {
