@@ -33,6 +33,8 @@ struct tagPeakFinderResult;
 // Indices count the data points from 0, masses are m/z, and raw values are what the instrument
 // measures: flight times or frequencies.
 //
+// Masses at even distances take CLinearCalibrationConstants(first mass, distance).
+//
 // A calibrator is a value: copies are independent. It holds the calibration of one type, current
 // and saved constants, and can fit the current ones to reference masses. Results that were computed
 // with the saved constants are brought up to date by the Recalibrate members.
@@ -148,9 +150,11 @@ class CCalibrator : public ICalibSerialization,
   void ApplyRawBounds(double low, double high);
 
   // Fits the constants to reference masses, one for each raw value or index. True when the new
-  // constants are usable. The forms with a number at the end first make it the base calibration
-  // mode. A failure leaves no calibration, except in the forms with an ENUM_CALIB_MODE: these keep
-  // the constants from before, and the error state may still be QTX_OK.
+  // constants are usable. To correct a calibration by one or two masses, take
+  // CALIB_QUADRATIC_ELSE_SCALE: without a mode, and by CALIB_DEFAULT, the quadratic term is lost.
+  // The forms with a number at the end first make it the base calibration mode. A failure leaves no
+  // calibration, except in the forms with an ENUM_CALIB_MODE: these keep the constants from before,
+  // and the error state may still be QTX_OK.
   bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass);
   bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass);
   bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass);

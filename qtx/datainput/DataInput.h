@@ -50,8 +50,9 @@ int get_RealPSDbyIoTOF(const char* coefficientFolder, const char* folder, const 
                        std::vector<double>* masses, std::vector<double>* intensities,
                        CCalibrator** calibrator, int mode);
 
-// Columns of numbers between white space. Reading ends at the first thing that is no number. A last
-// record counts only when something follows it, such as its line end.
+// Columns of numbers between white space. Reading ends at the first thing that is no number, also
+// at a heading, and answers QTX_OK. A last record counts only when something follows it, such as
+// its line end.
 int read_xascii(const char* fileName, std::vector<double>& x);
 int read_xyascii(const char* fileName, std::vector<double>& x, std::vector<double>& y);
 int read_xyzascii(const char* fileName, std::vector<double>& x, std::vector<double>& y,

@@ -25,7 +25,7 @@ class CFinderBaseImp;
 //   int error;
 //   CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
 //   finder.SetParameter(settings, error);
-//   finder.Detect(nullptr, &intensities, error);
+//   finder.Detect(&masses, &intensities, error);
 //   CPeakFinderResult peaks;
 //   finder.GetResult(peaks, error);
 //
