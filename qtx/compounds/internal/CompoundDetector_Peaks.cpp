@@ -10,6 +10,14 @@
 #include "qtx/compounds/internal/TimeWindow.h"
 #include "qtx/numerics/internal/Averages.h"
 
+// A mass trace is an ion that elutes, or background. Which one, its chromatographic peaks tell;
+// where it has several, it is cut into as many ions. A trace without a peak can still be the weak
+// isotope of an ion: it stays when one lies beside it in mass and time, and waits while one may yet
+// come.
+//
+// A short trace does not tell its noise. So peaks of any height are taken first, and all are rated
+// at the end against the noise of the run.
+
 namespace ZELM::QTX::internal {
 namespace {
 
