@@ -6,8 +6,9 @@
 
 // How the nodes are found:
 //
-//   1. The points of the lower convex hull are the first nodes. They are linked from right to left,
-//      each to the next point of its own hull.
+//   1. The points of the lower convex hull are the first nodes. They are found from the chord
+//      between both ends: the point that lies deepest below a chord divides it, and so on until
+//      nothing lies below.
 //   2. Between two nodes a flat parabola, the arch, rises over their chord. Where the signal is
 //      below it, its deepest point is a node as well, and both halves are searched in turn. So the
 //      baseline follows wide hollows, and passes below peaks, which stand above the arch.
@@ -17,27 +18,6 @@
 
 namespace ZELM::QTX::internal {
 namespace {
-
-// For each point of a signal the next one of the lower convex hull that begins there and ends at
-// the last point. Of several points on a line the nearest is the next.
-//
-// Along a hull the slope rises. So the hull of a point is that of its right neighbour without the
-// first points, those from which it goes on less steeply than the new point gets there. All hulls
-// together take linear time.
-void FindLowerHulls(std::span<const double> signal, HullMemory& memory) {
-  const int last = static_cast<int>(signal.size()) - 1;
-  std::vector<HullMemory::Point>& hull = memory.hull;  // its first point at the back
-  hull.assign(1, {last, std::numeric_limits<double>::infinity()});
-  memory.next.resize(signal.size());
-  for (int place = last - 1; place >= 0; --place) {
-    const auto slopeTo = [&](int other) {
-      return (signal[other] - signal[place]) / (other - place);
-    };
-    while (hull.back().slope < slopeTo(hull.back().place)) hull.pop_back();
-    const int next = memory.next[place] = hull.back().place;
-    hull.push_back({place, slopeTo(next)});
-  }
-}
 
 class HullNodeSearch {
  public:
@@ -49,12 +29,20 @@ class HullNodeSearch {
     // step before is left out.
     constexpr int kLongStep = 11;
     const int last = static_cast<int>(m_signal.size()) - 1;
-    FindLowerHulls(m_signal, m_memory);
+    FindHull(0, last);
+    auto next = m_hull.begin();
     m_nodes.clear();
     int before = last + 1;
     for (int place = 0; place < last;) {
       const int start = SkipZeros(place, last);
-      const int end = m_memory.next[start];
+      // Behind zeros that are not the lowest values a hull of its own begins.
+      bool isOnHull = start == place;
+      while (*next <= start) isOnHull = *next++ == start;
+      if (!isOnHull) {
+        FindHull(start, last);
+        next = m_hull.begin();
+      }
+      const int end = *next;
       if (m_nodes.empty() && end >= kLongStep) m_nodes.push_back(0);
       Divide({start, end});
       if (end < last || end - before >= kLongStep) m_nodes.push_back(end);
@@ -70,6 +58,33 @@ class HullNodeSearch {
     int place;
     double depth;
   };
+
+  // The lower convex hull between two of its points, without the first. All points on a line belong
+  // to it.
+  void FindHull(int start, int end) {
+    m_hull.clear();
+    m_segments.push_back({start, end});
+    while (!m_segments.empty()) {
+      const auto [first, last] = m_segments.back();
+      m_segments.pop_back();
+      const double height = m_signal[first], rise = m_signal[last] - height;
+      const double* const signal = m_signal.data();
+      // Times the length, which keeps whole numbers exact.
+      const auto depthAt = [=](int k) {
+        return rise * (k - first) - (signal[k] - height) * (last - first);
+      };
+      const Node node = FindDeepest(first, last, depthAt);
+      if (node.depth > 0.0) {
+        m_segments.push_back({node.place, last});
+        m_segments.push_back({first, node.place});
+        continue;
+      }
+      for (int k = node.place; node.depth == 0.0 && k < last; ++k) {
+        if (depthAt(k) == 0.0) m_hull.push_back(k);
+      }
+      m_hull.push_back(last);
+    }
+  }
 
   // The last point before the limit of the run of zeros that begins at the place.
   int SkipZeros(int place, int limit) const {
@@ -114,10 +129,7 @@ class HullNodeSearch {
       return height + slope * (k - start) +
              curvature * (static_cast<double>(k - start) * (end - k)) - signal[k];
     };
-    Node node{start + 1, -std::numeric_limits<double>::infinity()};
-    for (int k = start + 1; k < end; ++k) {
-      if (const double depth = depthAt(k); depth > node.depth) node = {k, depth};
-    }
+    Node node = FindDeepest(start, end, depthAt);
     if (m_rules.longestSegment && !isBetweenZeros) {
       if (node.place == start + 1) {
         node = MoveOn(node, 1, end, depthAt);
@@ -131,6 +143,16 @@ class HullNodeSearch {
     const bool isLong =
         m_rules.longestSegment && !isBetweenZeros && end - start > *m_rules.longestSegment;
     return node.depth >= 0.0 || isLong ? std::optional(node.place) : std::nullopt;
+  }
+
+  // The first of the deepest points between two others.
+  template <class Depth>
+  static Node FindDeepest(int start, int end, const Depth& depthAt) {
+    Node node{start + 1, -std::numeric_limits<double>::infinity()};
+    for (int k = start + 1; k < end; ++k) {
+      if (const double depth = depthAt(k); depth > node.depth) node = {k, depth};
+    }
+    return node;
   }
 
   // Takes a node from the end of a segment to where the depth stops falling, if it does.
@@ -148,6 +170,7 @@ class HullNodeSearch {
   std::span<const double> m_signal;
   const HullNodeRules& m_rules;
   HullMemory& m_memory;
+  std::vector<int>& m_hull = m_memory.hull;
   std::vector<int>& m_nodes = m_memory.nodes;
   std::vector<Segment>& m_segments = m_memory.segments;  // still to be divided, the next one last
 };

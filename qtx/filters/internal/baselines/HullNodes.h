@@ -19,10 +19,6 @@ struct HullNodeRules {
 
 // What the two functions below work in. Callers with many signals keep it, and save its allocation.
 struct HullMemory {
-  struct Point {
-    int place;
-    double slope;  // to the next point
-  };
   struct Segment {
     int start, end;
   };
@@ -31,8 +27,7 @@ struct HullMemory {
     int left, right;
   };
 
-  std::vector<Point> hull;
-  std::vector<int> previous, next, nodes;
+  std::vector<int> hull, nodes, previous, next;
   std::vector<Segment> segments;
   std::vector<Gap> gaps;
 };
