@@ -3,7 +3,8 @@
 //
 //   classify_tables model.xml strain_a.txt strain_b.txt strain_c.txt
 //
-// Each table is one class: a header, then the feature vector of one spectrum on each line.
+// Each table is one class: a header, then the feature vector of one spectrum on each line, with
+// blanks or tabs between the numbers.
 #include <boost/make_shared.hpp>
 #include <cstdio>
 #include <fstream>
@@ -45,14 +46,18 @@ int main(int argc, char** argv) try {
   for (std::size_t c = 0; c < training.size(); ++c) {
     CClassificationModel::Rows rows;
     std::vector<std::string> header;
-    Check(read_table(argv[c + 2], rows, header, true));
+    const int code = read_table(argv[c + 2], rows, header, true);
+    if (code == CQTXError::UNKNOWN) {
+      throw std::runtime_error(std::string(argv[c + 2]) +
+                               ": rows of equally many numbers are expected, between blanks");
+    }
+    Check(code);
     for (std::size_t r = 0; r < rows.size(); ++r)
       (r % 2 == 0 ? training : test)[c].push_back(rows[r]);
   }
 
   CClassificationMethodParameterSVMLinear settings;
   settings.Set_ClusteringParameter(nullptr, settings.SVM_CLASSIFIER);  // the planes decide
-  settings.Set_ConstantK(1.0);
   CClassificationModel model;
   model.Set_NumberOfClasses(training.size());
   Check(CClassificationMethodSVMLinear().ApplyMethod(

@@ -103,9 +103,10 @@ CQTXError::ERRORCODES read_text(const std::string& fileName, std::vector<std::st
 int read_filelist(const std::string& fileName, std::vector<std::string>& paths,
                   std::vector<std::string>& names, std::vector<unsigned int>& classes,
                   std::string delimiters);
-// A row on each line, between blanks and tabs, or blanks and commas. Of numeric tables what does
-// not start with a number is dropped, and empty rows are skipped. An empty header or first row, or
-// a row of another length than the first, gives UNKNOWN.
+// A row on each line, between blanks and tabs, or between blanks and commas for read_csv_matrix. Of
+// numeric tables what does not start with a number is dropped, and empty rows are skipped. UNKNOWN
+// for an empty header or first row, a row of another length than the first, and numbers with a
+// decimal comma or between other delimiters.
 int read_table(std::string fileName, std::vector<std::vector<double>>& rows,
                std::vector<std::string>& header, bool hasHeader);
 int read_csv_matrix(std::string fileName, std::vector<std::vector<double>>& rows);

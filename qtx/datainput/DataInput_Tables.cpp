@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <functional>
 
 #include "qtx/datainput/DataInput.h"
 #include "qtx/datainput/internal/TextReader.h"
@@ -14,18 +13,33 @@ namespace {
 
 using Tokens = std::vector<std::string>;
 
-std::vector<double> NumbersOf(const Tokens& tokens) {
-  std::vector<double> numbers;
+bool ReadRow(const Tokens& tokens, Tokens& row) {
+  row = tokens;
+  return true;
+}
+
+// False where a number goes on behind a comma or a semicolon. Either that is a decimal comma, or
+// the table has other delimiters.
+bool ReadRow(const Tokens& tokens, std::vector<double>& row) {
+  row.clear();
   for (const std::string& token : tokens) {
-    if (const auto number = TextReader(token).Number()) numbers.push_back(*number);
+    TextReader reader(token);
+    const auto number = reader.Number();
+    if (!number) continue;
+    const std::string_view rest = reader.Word();
+    if (const std::size_t mark = rest.find_first_of(",;");
+        mark != rest.npos && mark + 1 < rest.size()) {
+      return false;
+    }
+    row.push_back(*number);
   }
-  return numbers;
+  return true;
 }
 
 // The header is null for a table that has none.
-template <class Row, class RowOf>
+template <class Row>
 int ReadTable(const std::string& fileName, const char* delimiters, Tokens* header,
-              std::vector<Row>& rows, RowOf rowOf) {
+              std::vector<Row>& rows) {
   const auto file = ReadTextFile(fileName.c_str());
   if (!file) return CQTXError::TESTIO_FILEOPEN;
   std::string_view text = *file;
@@ -38,15 +52,15 @@ int ReadTable(const std::string& fileName, const char* delimiters, Tokens* heade
     if (nextLine().empty()) return CQTXError::UNKNOWN;
     header->insert(header->end(), tokens.begin(), tokens.end());
   }
-  Row row = rowOf(nextLine());
+  Row row;
+  if (!ReadRow(nextLine(), row) || row.empty()) return CQTXError::UNKNOWN;
   const std::size_t columns = row.size();
-  if (columns == 0) return CQTXError::UNKNOWN;
-  rows.push_back(std::move(row));
+  rows.push_back(row);
   while (!text.empty()) {
-    row = rowOf(nextLine());
+    if (!ReadRow(nextLine(), row)) return CQTXError::UNKNOWN;
     if (row.empty()) continue;
     if (row.size() != columns) return CQTXError::UNKNOWN;
-    rows.push_back(std::move(row));
+    rows.push_back(row);
   }
   return CQTXError::QTX_OK;
 }
@@ -78,15 +92,15 @@ int read_filelist(const std::string& fileName, std::vector<std::string>& paths,
 
 int read_table(std::string fileName, std::vector<std::vector<double>>& rows,
                std::vector<std::string>& header, bool hasHeader) {
-  return ReadTable(fileName, " \t", hasHeader ? &header : nullptr, rows, NumbersOf);
+  return ReadTable(fileName, " \t", hasHeader ? &header : nullptr, rows);
 }
 
 int read_csv_matrix(std::string fileName, std::vector<std::vector<double>>& rows) {
-  return ReadTable(fileName, " ,", nullptr, rows, NumbersOf);
+  return ReadTable(fileName, " ,", nullptr, rows);
 }
 
 int read_table_as_string(std::string fileName, std::vector<std::vector<std::string>>& rows) {
-  return ReadTable(fileName, " \t", nullptr, rows, std::identity());
+  return ReadTable(fileName, " \t", nullptr, rows);
 }
 
 void SplitString(const std::string& text, std::vector<std::string>& tokens,

@@ -211,6 +211,10 @@ TEST_F(DataInput, ReadsColumnsAndTables) {
   EXPECT_EQ(read_csv_matrix(File("5,6\n7\n"), rows), 0);
   EXPECT_EQ(rows, (std::vector<Values>{{1, 2}, {3, 4}, {5, 6}}));
   EXPECT_EQ(read_table(File("a b\n"), rows, header, true), 0);
+  for (const char* foreign : {"1,2,3\n", "1 2\n1 2,5\n", "1;2\n", "3rd,1,2\n"}) {
+    EXPECT_EQ(read_table(File(foreign), rows, header, false), 0) << foreign;
+  }
+  EXPECT_EQ(read_csv_matrix(File("1,5;2,5\n"), rows), 0);
   std::vector<Texts> words;
   EXPECT_EQ(read_table_as_string(File("a b\r\n\r\nc d\r\n"), words), 1);
   EXPECT_EQ(read_text("file", lines), 1);
