@@ -20,13 +20,13 @@ void PrintNewEvent(CChromPeakFinder& finder, double now) {
   double time;
   if (!finder.Has_NewEvent(isStart, isEnd, isApex, time)) return;
   const char* what = isApex ? "apex" : isStart && isEnd ? "next peak" : isStart ? "start" : "end";
-  std::printf("%8.1f: %s at %.1f\n", now, what, time);
+  std::printf("%8.2f: %s at %.2f\n", now, what, time);
 }
 
 void PrintPeaks(const CChromPeakFinderResult& result) {
   std::printf("\n%8s %10s %8s %10s %8s\n", "time", "height", "width", "area", "S/N");
   for (const tagChromPeakFinderResult& peak : result.GetResultRef()) {
-    std::printf("%8.2f %10.1f %8.2f %10.0f %8.1f\n", peak.Get_RetTime(), peak.Get_Intensity(),
+    std::printf("%8.2f %10.6g %8.4g %10.6g %8.1f\n", peak.Get_RetTime(), peak.Get_Intensity(),
                 peak.Get_Width(), peak.Get_Area(), peak.Get_SNRatio());
   }
 }
@@ -40,7 +40,6 @@ int main(int argc, char** argv) try {
   }
   CChromPeakFinderParameter settings;
   settings.Set_SmoothingWidth(3);
-  settings.Set_MinimalNoise(10.0);
   settings.Set_ThreshSN(3.0);
   CChromPeakFinder finder(CChromPeakFinder::CHROM_FINDER_V2);
   CQTXError::ERRORCODES error;

@@ -41,7 +41,7 @@ void PrintSumOfSpectra(const ISpectraSeqAccess& reader, unsigned int count) {
 
   std::printf("\nThe sum of all %u spectra\n%10s %10s\n", count, "m/z", "intensity");
   for (std::size_t k = 0; k < masses.size(); ++k)
-    std::printf("%10.4f %10.0f\n", masses[k], intensities[k]);
+    std::printf("%10.4f %10.8g\n", masses[k], intensities[k]);
 }
 
 }  // namespace
@@ -75,7 +75,7 @@ int main(int argc, char** argv) try {
 
   std::printf("The spectrum at %g s\n%10s %10s %10s\n", times[middle], "m/z", "before", "after");
   for (std::size_t k = 0; k < masses.size(); ++k)
-    std::printf("%10.3f %10.0f %10.0f\n", masses[k], before[k], after[k]);
+    std::printf("%10.3f %10.6g %10.6g\n", masses[k], before[k], after[k]);
   PrintSumOfSpectra(reader, times.size());
 } catch (const std::exception& failure) {
   std::fprintf(stderr, "%s\n", failure.what());
