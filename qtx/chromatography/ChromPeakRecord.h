@@ -24,7 +24,7 @@ struct tagChromPeakFinderResult {
   double m_dIntensity = 0.0;  // of the apex, above the baseline
   double m_dSNRatio = 0.0;
   double m_dWidth = 0.0;         // at half height, in units of time
-  double m_dArea = 0.0;          // above the baseline
+  double m_dArea = 0.0;          // above the baseline; with a peak skimmed off its front
   double m_dBaseline = 0.0;      // under the apex
   double m_dSkewness = 0.0;      // positive for a peak with a tail
   double m_dRetTimeStart = 0.0;  // where the peak begins and ends

@@ -94,7 +94,8 @@ class CClassification {
     return c < m_preparedData.size() ? &m_preparedData[c] : nullptr;
   }
 
-  // A class whose feature vectors the host has made itself, in place of a preparation.
+  // A class whose feature vectors the host has made itself, in place of a preparation. Most methods
+  // compare features as they are: bring those of different units to one range before.
   ERRORCODES Add_PreparedData(const Rows& vectors,
                               const std::vector<unsigned int>* const subClasses);
   // With the sub-classes. The result of the preparation stays, but an export leaves it out.

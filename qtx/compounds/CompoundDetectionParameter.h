@@ -76,7 +76,8 @@ class CCompoundDetectionParameter {
   unsigned int Get_MinTimePoints() const { return m_minTimePoints; }
 
   // The finder of chromatographic peaks, which the detection cannot do without. The noise, the
-  // baseline and the thresholds of heights and areas are chosen by the detection.
+  // baseline and the thresholds of heights and areas are chosen by the detection, the smoothing
+  // width is not: peaks with a standard deviation of 30 spectra and more want a wide one.
   void Set_ChromPeakFinderParameter(CChromPeakFinder::STRATEGY_ID strategy,
                                     const CChromPeakFinderParameter& parameter);
   CChromPeakFinderParameter* Get_ChromPeakFinderParameter(

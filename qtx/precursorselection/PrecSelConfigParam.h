@@ -15,7 +15,9 @@ class CPrecSelConfigParam {
   //
   // Where the isotope peaks of a heavy ion fall off slowly, every second one looks like a series of
   // its own, and an even charge may come out halved: with low resolution the charge 4 from some
-  // m/z 1350 on, with high resolution often the charges from 6 on.
+  // m/z 1350 on, with high resolution often the charges from 6 on. High resolution is also for
+  // masses that scatter by less than 5 ppm. With 5 ppm it halves one charge 2 in ten, with 10 ppm
+  // one in five, where low resolution is still right.
   enum E_INSTRUMENT : int {
     LOW_RESOLUTION = 0,
     LOW_RESOLUTION_VARIANT2 = 1,  // the same

@@ -33,6 +33,7 @@ struct SelectionSizes {
 //                                         CPrecursorSelection<double>::OSTREL_V1, 50);
 //   CPrecSelConfigParam<double> settings;
 //   settings.SetPrecursorIonCount(3);
+//   settings.SetAbsThreshold(1000);          // or noise is chosen when there is nothing else
 //   settings.SetUseStrictGroupLength(true);  // lines within 3.5 m/z belong to one ion
 //   settings.SetGroupLength(7);
 //   settings.SetUseDynamicExclusion(true);

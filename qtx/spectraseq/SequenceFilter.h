@@ -55,6 +55,7 @@ class CSequenceOpCalibParameter
 //   CSpectraSeqLockMassParameter settings;
 //   settings.Set_LockMasses({CLockMass(622.0290, 0.05, true)});
 //   settings.Set_MinimalAveragingTime(10.0);
+//   settings.Set_IntensityThreshold(500.0);  // or noise passes for a lock peak that is missing
 //   CQTXError::ERRORCODES error;
 //   CSequenceFilter filter(CSequenceFilter::LOCK_MASS_CALIBRATION, settings, error);
 //   filter.Filter(&run, nullptr, error, nullptr, nullptr);
@@ -80,6 +81,8 @@ class CSequenceFilter {
     // index; other readers are refused with LOCKMASS_IREADACCESS_WRONG. A CVectorSSA, or an ANDI-MS
     // file with its file of calibrators, goes through a CMSnSSA, which takes the indices; with
     // CMSnSSA(run, nullptr, nullptr, error) all spectra are MS1.
+    // Where the calibrators of a run are lost, CTOFCalibrationConstants(0, 0.01, 0, 1, 0) will do
+    // for every spectrum, if the drift scales the flight times.
     // The writer is not used: an ICalibSSA with the calibrators of the result is the corrected run.
     //
     // The drift is smoothed by a running median. With several lock masses its width is the one that

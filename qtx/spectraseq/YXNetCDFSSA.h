@@ -19,11 +19,11 @@ class CYXNetCDFSSA : public ILineSpectraSeqAccess {
   static constexpr int kAllScans = -1;
 
   // The type is what the caller knows of the spectra. The calibrator file, which may be null, is a
-  // text with the calibrator of each scan on a line. Without one, the calibrators of
-  // PROFILE_SPECTRUM come from the variables "calibrators" and "calib_count", which the exports of
-  // most instruments lack. Scans without a calibrator leave that argument as it is. Stores, sums
-  // and baselines do without one, and so does the standard peak finder; others tell that they need
-  // it.
+  // text with the calibrator of each scan on a line, as its operator << writes it. Without one, the
+  // calibrators of PROFILE_SPECTRUM come from the variables "calibrators" and "calib_count", which
+  // the exports of most instruments lack. Scans without a calibrator leave that argument as it is.
+  // Stores, sums and baselines do without one, and so does the standard peak finder; others tell
+  // that they need it.
   //
   // The error is TESTIO_FILEOPEN for what is no classic netCDF file, and
   // SPECTRASEQACCESS_INITIALIZATIONFAILED when the tables of the scans are missing or cut short.
