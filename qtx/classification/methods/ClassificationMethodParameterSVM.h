@@ -165,7 +165,8 @@ class CClassificationMethodParameterSVMKernelized
   void PrintParameters(std::ostream* const stream) const override;
 
   // The cost of a training vector on the wrong side of the margin; 5 by default. With 0 it follows
-  // from the data, and so it does in place of the default where that is too low for small features.
+  // from the data, and so it does in place of the default where that suits no such small or large
+  // features.
   void Set_ConstantK(double cost) { m_constantK = cost; }
   double Get_ConstantK() const { return m_constantK; }
   // It has no bearing on the training.

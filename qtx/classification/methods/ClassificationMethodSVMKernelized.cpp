@@ -22,11 +22,12 @@ bool GivesPlane(ERRORCODES outcome) {
   return outcome == CQTXError::QTX_OK || outcome == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED;
 }
 
+constexpr double kAutomatic = 0.0;
+
 // The default cost suits features of about 1. For much smaller ones it is too low to part classes,
 // and the automatic costs take its place.
 double CostOrAutomatic(const Parameter& parameter, const Rows& vectors,
                        const std::vector<double>& labels) {
-  constexpr double kAutomatic = 0.0;
   const double cost = parameter.Get_ConstantK();
   if (cost != Parameter::kDefaultConstantK) return cost;
   const std::vector<double> costs =
@@ -47,9 +48,17 @@ ERRORCODES TrainAgainstRest(const Parameter& parameter, const ClassVectors& clas
   ERRORCODES outcome = CQTXError::QTX_OK, error = CQTXError::QTX_OK;
   for (std::size_t p = 0; p < count && error != CQTXError::QTX_USER_ABORT; ++p) {
     const std::vector<double> labels = CreateRestDataLabeling(classes, p);
-    solver.SetC(CostOrAutomatic(parameter, vectors, labels));
-    solver.Train(vectors, labels, kernel, biases[p], supportVectors[p], alphas[p], error, nullptr,
-                 operation.Request());
+    const auto trainAt = [&](double cost) {
+      solver.SetC(cost);
+      solver.Train(vectors, labels, kernel, biases[p], supportVectors[p], alphas[p], error, nullptr,
+                   operation.Request());
+    };
+    trainAt(CostOrAutomatic(parameter, vectors, labels));
+    // For much larger features it is so high that the solver runs out of steps.
+    if (error == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED &&
+        parameter.Get_ConstantK() == Parameter::kDefaultConstantK) {
+      trainAt(kAutomatic);
+    }
     if (GivesPlane(error) && alphas[p].empty()) error = CQTXError::CSMOSOLVER_NO_SUPPORTVECTORS;
     if (GivesPlane(outcome) && error != CQTXError::QTX_OK) outcome = error;
     operation.Report(static_cast<double>(p) / count);

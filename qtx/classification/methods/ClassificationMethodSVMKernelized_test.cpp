@@ -43,6 +43,20 @@ TEST(MethodSVMKernelized, MakesTheSameMistakesAsR) {
   EXPECT_THAT(Decided(trained.model, data[1]).classes, Each(1));
 }
 
+TEST(MethodSVMKernelized, PartsOverlappingClassesOfRawAreas) {
+  auto data = GaussianClouds(2, 40, 5, 1.5);
+  for (auto& vectors : data) {
+    for (auto& vector : vectors) {
+      for (double& area : vector) area *= 1e5;
+    }
+  }
+  const TrainedModel trained(Parameter(), data);
+  EXPECT_EQ(trained.error, CQTXError::QTX_OK);
+  for (int c = 0; c < 2; ++c) {
+    EXPECT_GE(std::ranges::count(Decided(trained.model, data[c]).classes, c), 30);
+  }
+}
+
 TEST(MethodSVMKernelized, AFailedTrainingKeepsItsCodeAndClassifiesNothing) {
   const auto data = GaussianClouds(3, 3, 3, 9.0);
   const auto expectFailure = [&](const TrainedModel& trained, int code) {
