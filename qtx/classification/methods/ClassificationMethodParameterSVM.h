@@ -165,7 +165,7 @@ class CClassificationMethodParameterSVMKernelized
   void PrintParameters(std::ostream* const stream) const override;
 
   // The cost of a training vector on the wrong side of the margin; 5 by default. With 0 it follows
-  // from the data, and so it does in place of the default where that suits no such small or large
+  // from the data, and so it does in place of the default where that does not suit small or large
   // features.
   void Set_ConstantK(double cost) { m_constantK = cost; }
   double Get_ConstantK() const { return m_constantK; }

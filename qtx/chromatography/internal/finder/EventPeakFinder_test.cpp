@@ -253,6 +253,27 @@ TEST(EventPeakFinder, ARisingBaselineIsNoPeakAndNoPartOfOne) {
   }
 }
 
+// The trace of an ultraviolet detector during a gradient, which never comes to rest.
+TEST(EventPeakFinder, EveryPeakOnTheHumpOfAGradientHasItsOwnBaseline) {
+  std::vector<ElutionProfile> peaks;
+  for (int k = 0; k < 9; ++k) peaks.push_back(ElutionProfile::OfHeight(100 + 100 * k, 6, 20));
+  SimulatedTrace trace(1000, peaks, {5}, 0.05);
+  for (int i = 0; i < 1000; ++i)
+    trace.intensities[i] += 60.0 * std::sin(0.001 * std::numbers::pi * i);
+  Parameter parameter;
+  parameter.Set_SmoothingWidth(5);
+  for (const int strategy : {2, 3}) {
+    for (const bool byRegression : {false, true}) {
+      parameter.Set_UseLinearRegression(byRegression);
+      const auto found = Find(strategy, parameter, trace).GetResult();
+      ASSERT_EQ(found.size(), 9u);
+      for (const Peak& peak : found) {
+        EXPECT_NEAR(peak.Get_Area(), peaks[0].area, 0.1 * peaks[0].area) << peak.Get_RetTime();
+      }
+    }
+  }
+}
+
 TEST(EventPeakFinder, ATraceWithoutNoiseHasItsPeakOnAnyLevel) {
   for (const int strategy : {1, 2, 3}) {
     for (const double level : {0.0, 100.0, 400.1, 5000.0}) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <numeric>
+#include <optional>
 
 #include "qtx/foundation/internal/Numbers.h"
 
@@ -16,8 +17,9 @@
 // or turn upward again. That level is the standard error that the slope of such a line has in
 // noise. Both work in points and heights alone, so that the unit of time does not matter.
 //
-// Afterwards an end and a start that have met are a valley, valleys go to the lowest point between
-// their peaks, and borders move inward to where the line under their group leaves the trace.
+// Afterwards an end and a start that have met are a valley, unless the trace runs straight there.
+// Valleys go to the lowest point between their peaks, and borders move inward to where the line
+// under their group leaves the trace.
 
 namespace ZELM::QTX::internal {
 
@@ -50,6 +52,7 @@ void PeakBorders::Place() {
       PlaceOnHull(segment);
     }
   }
+  SplitAtStraightStretches();
   PlaceValleys();
 
   std::int64_t start = FindEvent(m_events, ID_PEAK_START, 0);
@@ -175,6 +178,55 @@ void PeakBorders::MergeEndsAndStarts(const Segment& segment, std::int64_t length
     }
   }
   m_events.erase(m_events.begin() + kept, m_events.begin() + segment.end);
+}
+
+// On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
+// peaks. Under a whole group of them the baseline would be a single line.
+void PeakBorders::SplitAtStraightStretches() {
+  Events& split = m_buffers.events;
+  split.clear();
+  for (std::int64_t i = 0; i < std::ssize(m_events); ++i) {
+    split.push_back(m_events[i]);
+    if (m_events[i].Get_Code() != ID_PEAK_VALLEY || i == 0 || i + 1 == std::ssize(m_events)) {
+      continue;
+    }
+    const std::optional<PointRange> baseline = BaselineBetween(m_events[i - 1], m_events[i + 1]);
+    if (!baseline) continue;
+    split.back() = EventOnTrace(ID_PEAK_END, m_trace, baseline->first);
+    split.push_back(EventOnTrace(ID_PEAK_START, m_trace, baseline->last));
+  }
+  m_events = split;
+}
+
+// Where the trace runs straight between two apexes, from three standard deviations of the wider
+// peak on and for as long: a valley between peaks that overlap is bent.
+std::optional<PointRange> PeakBorders::BaselineBetween(const CDetectionEvent& before,
+                                                       const CDetectionEvent& after) const {
+  constexpr double kShareOfHeight = 0.03;
+  const std::int64_t left = PointOf(before), right = PointOf(after), middle = (left + right) / 2;
+  if (!before.Is_PeakMax() || !after.Is_PeakMax() || left >= right ||
+      m_trace.SegmentOf(left) != m_trace.SegmentOf(right)) {
+    return std::nullopt;
+  }
+  // A flank is steepest one standard deviation from the apex.
+  const auto slopes = m_trace.slopes.begin();
+  const std::int64_t fall = std::min_element(slopes + left, slopes + middle + 1) - slopes;
+  const std::int64_t rise = std::max_element(slopes + middle, slopes + right + 1) - slopes;
+  const std::int64_t length = 3 * std::max<std::int64_t>({fall - left, right - rise, 1});
+
+  const auto isStraight = [&](std::int64_t first) {
+    const PointRange range{first, first + length - 1};
+    const EventLine chord = ChordOf(m_trace, range);
+    const double height = std::min(chord.HeightOf(EventOnTrace(ID_PEAK_MAX, m_trace, left)),
+                                   chord.HeightOf(EventOnTrace(ID_PEAK_MAX, m_trace, right)));
+    return DistanceFromChord(m_trace, range, chord) < kShareOfHeight * height;
+  };
+  const std::int64_t step = std::max<std::int64_t>(length / 8, 1);
+  std::int64_t end = left + length, start = right - 2 * length + 1;
+  while (end <= start && !isStraight(end)) end += step;
+  while (end <= start && !isStraight(start)) start -= step;
+  if (end > start) return std::nullopt;
+  return PointRange{end + length / 2, start + length / 2};
 }
 
 void PeakBorders::PlaceValleys() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "qtx/chromatography/internal/finder/Events.h"
@@ -59,6 +60,9 @@ class PeakBorders {
   template <class NewPoint>
   void MoveBorders(const Segment& segment, NewPoint newPoint);
   void MergeEndsAndStarts(const Segment& segment, std::int64_t length);
+  void SplitAtStraightStretches();
+  std::optional<PointRange> BaselineBetween(const CDetectionEvent& before,
+                                            const CDetectionEvent& after) const;
   void PlaceValleys();
 
   void PlaceOnHull(const Segment& segment);
