@@ -12,6 +12,15 @@
 #include "qtx/kirn/internal/detect/Refit.h"
 #include "qtx/kirn/internal/detect/Saturation.h"
 
+// Isotope patterns overlap, so each is fitted to what the stronger ones have left:
+//
+//   1. The strongest peak that nothing explains yet is the next candidate. The curve of its pattern
+//      is taken off the residual intensities. Where there is none, its surroundings are cleared.
+//   2. A strong pattern that was fitted first has taken its share of weaker ones that overlap with
+//      it. So the heights of all are fitted once more, together and to the measured intensities.
+//   3. Only now is the goodness known, which needs the sum of all patterns and what is usual among
+//      them. Patterns that are poor, or poor beside a neighbour, go.
+
 namespace ZELM::QTX {
 
 using namespace internal;

@@ -29,8 +29,9 @@ struct NoiseCurve {
   // Lowers the levels left of the largest one so that they rise all the way.
   void RiseToMaximum();
   void FlattenToSmallest();
-  // Raises the levels to that of chemical noise, given as (0, level, a, b): the full level from a
-  // on, nothing from b on, linear between the two. Anything else is no description and is ignored.
+  // Raises the levels to that of chemical noise, given as (0, level, a, b): the full level on the
+  // side of a, nothing on that of b, linear between. Anything else is no description and is
+  // ignored.
   void RaiseToChemicalNoise(const std::vector<double>& chemicalNoise);
 
   // The noise as a function of the position, nowhere below the minimum. The answer is the status of

@@ -171,6 +171,7 @@ void CalcGoodnessHalvorn(KirnRecords& records, std::span<const double> measured,
   constexpr double kTrustedGoodness = 25.0;
   for (Record& record : records) {
     Grade grade = GradeFit(record, measured, simulated);
+    // In ion traps peaks are from 0.25 to 0.5 m/z wide.
     if (record.m_dWidth > 0.5) grade.ofFit *= 0.1;
     if (record.m_dWidth > 0.65) grade.ofFit *= 0.1;
     if (record.m_dWidth < 0.25) grade.ofFit *= 0.2;

@@ -6,6 +6,11 @@
 
 #include "qtx/kirn/FuzzyLogic.h"
 
+// Residuals alone do not tell the charge: a pattern of twice the charge has a peak wherever there
+// is one. So a charge that fits nearly as well as the closest one wins if the measured peaks match
+// its pattern much better (local score), or if the molecule shows at other charges as well (global
+// score). The better the scores, the worse its fit may be. The factors belong to the method.
+
 namespace ZELM::QTX::internal {
 namespace {
 
@@ -102,6 +107,7 @@ ChargeChoice SelectPatternFuzzy(Charges charges) {
   return choice;
 }
 
+// The shifts are in m/z. Where none is usual, larger ones are admitted, and then all.
 ChargeChoice SelectPatternByShift(Charges charges) {
   std::vector<int> admitted = WithShiftBetween(charges, -0.12, 0.25);
   if (admitted.empty()) admitted = WithShiftBetween(charges, -0.2, 0.3);

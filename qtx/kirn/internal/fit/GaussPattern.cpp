@@ -149,6 +149,7 @@ int CExpModGaussPatternV3::Evaluate(tagPatternEval* evaluation) {
   const double sigma = curve.parameters[1];
   const TailedGaussian shape{sigma, std::max(curve.parameters[2], kShortestTail * sigma)};
   const double before = kGaussianReach * sigma;
+  // The tail falls as exp(-u / tau + sigma^2 / (2 tau^2)), so that a wide Gaussian moves its end.
   const double after = kTailReach * shape.tau + std::min(before, 0.5 * sigma * sigma / shape.tau);
 
   for (std::size_t k = 0; k < m_segment.offsets.size(); ++k) {

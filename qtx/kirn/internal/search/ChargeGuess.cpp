@@ -29,7 +29,7 @@ ChargeGuess Guess(const KirnPeakList& peaks, const ChargeQuestion& question, Con
         if (!(std::abs(partner.mass - predicted) < question.tolerance)) break;
         const std::optional<double> bonus = confirm(candidate, partner, other, direction);
         if (!bonus) break;
-        score = 2.0 * (score + *bonus) + 1.0;
+        score = 2.0 * (score + *bonus) + 1.0;  // each further peak doubles it
       }
     }
     guess.scores.push_back(score);
