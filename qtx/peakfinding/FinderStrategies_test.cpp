@@ -154,7 +154,8 @@ TEST_P(EveryFinder, AnswersPointsFromThePreparedSpectrumAlsoAsACopy) {
   CSumPeakFinderResult found;
   for (const double mass : {1003.0, 1006.0}) {
     std::vector<double> y = Spectrum({{mass, kSigma, 500.0}, {1008.0, kSigma, 800.0}});
-    finder.PreparePointDetect(nullptr, &y, error);
+    finder.PreparePointDetect(nullptr, &y, error = 0);
+    EXPECT_EQ(error, CQTXError::QTX_OK);
     ASSERT_TRUE(finder.PointDetect(mass + 0.05, found, error));
     ASSERT_EQ(found.Size(), 1);
     EXPECT_NEAR(found.m_dMass[0], mass, GetParam().massError);

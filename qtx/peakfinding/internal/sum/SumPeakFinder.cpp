@@ -121,11 +121,8 @@ void SumPeakFinder::GetResult(CResult& result, int& error) {
 
 void SumPeakFinder::PreparePointDetect(std::vector<double>* /*x*/, std::vector<double>* y,
                                        int& error) {
-  if (y != nullptr) {
-    m_preparedIntensities = *y;
-  } else {
-    error = CQTXError::SUMPEAKFINDER_ARRAY;
-  }
+  error = y != nullptr ? CQTXError::QTX_OK : CQTXError::SUMPEAKFINDER_ARRAY;
+  if (y != nullptr) m_preparedIntensities = *y;
 }
 
 bool SumPeakFinder::PointDetect(double mass, CResult& result, int& error) {
