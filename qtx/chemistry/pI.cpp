@@ -86,6 +86,8 @@ struct Molecule {
     int count;
   };
 
+  // The share of a group that is charged follows from the equation of Henderson and Hasselbalch:
+  // 1 / (1 + 10^(pH - pKa)) for a base, and 1 / (1 + 10^(pKa - pH)) for an acid.
   double Charge(double pH) const {
     double charge = 0.0;
     for (const auto& [kind, pKa, count] : groups) {
@@ -118,7 +120,7 @@ std::optional<double> SecantSearch(const Molecule& molecule, double accuracy) {
   return std::abs(charge) <= accuracy ? std::optional(pH) : std::nullopt;
 }
 
-// Halves the scale until a step is no longer than the one given.
+// The charge falls all along the scale, which is halved until a step is no longer than given.
 double Bisection(const Molecule& molecule, double shortestStep) {
   double pH = (kLowestPH + kHighestPH) / 2.0;
   for (double step = pH - kLowestPH; step > shortestStep;) {

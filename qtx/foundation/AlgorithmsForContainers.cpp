@@ -197,6 +197,8 @@ bool Algorithms::MaximumWithinRange(const double* x, const double* y, const sign
   return true;
 }
 
+// Each position of the pattern in turn is the anchor that fixes the shift of a combination. The
+// match is that of the anchor with which most of the others fit.
 void Algorithms::MatchPattern(const double* x, const double* y, unsigned int n,
                               const double* pattern, unsigned int m, double minIntensity,
                               double tolerance, unsigned int minMatches,
@@ -213,9 +215,10 @@ void Algorithms::MatchPattern(const double* x, const double* y, unsigned int n,
     return ofFirst > 0 ? ofFirst : count(indices.back());
   };
 
+  constexpr double kTolerancesBeyond = 2.5;  // both ends may be off by one, and some room
   std::set<std::vector<int>> known;
   std::vector<int> match(m), best(m);
-  Combinations combinations({x, n}, m, pattern[m - 1] - pattern[0] + 2.5 * tolerance);
+  Combinations combinations({x, n}, m, pattern[m - 1] - pattern[0] + kTolerancesBeyond * tolerance);
   do {
     const std::vector<int>& indices = combinations.Indices();
     const std::int64_t penalty = repetitions(indices);

@@ -140,7 +140,9 @@ void CMassAnalyzer::ResultBBAHeader() {
   for (CMassAnalyzerResult& result : m_results) result.Set_AtomsAndBB(blocks, elements);
 }
 
-// False when the host has stopped the search.
+// With the isotope search the measured peak may be any line of the pattern. The line at position k
+// lies k steps above the formula's mass, each of them between the isotope step of nitrogen and that
+// of hydrogen. False when the host has stopped the search.
 bool CMassAnalyzer::SearchMass(FormulaSearch& search, CMassAnalyzerResult& result) const {
   constexpr std::uint64_t kSurplus = 4;  // times as many as are wanted gather between two cuts
   const double spread =

@@ -6,6 +6,16 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/isotopes/internal/IsoDist.h"
 
+// Going through the counts of all elements would take far too long. So the last counts follow from
+// the mass that the others leave open:
+//
+//   - LowResolution goes through the counts of all elements but the lightest, and divides what is
+//     left by its mass.
+//   - HighResolution goes through those of the rare elements. A table then gives carbon, hydrogen,
+//     nitrogen and oxygen at once, but only for their natural masses and up to 2000 Da.
+//
+// For each combination of building blocks the search begins anew, in a window without their mass.
+
 namespace ZELM::QTX::internal {
 namespace {
 
@@ -14,7 +24,8 @@ using Parameter = CMassAnalyzerParameter;
 enum CHNO { kCarbon, kHydrogen, kNitrogen, kOxygen };
 
 constexpr unsigned int kChecksBetweenRequests = 50;
-// No molecule weighs more than its nominal mass by this share; a CH2 chain comes to 1 / 700.
+// On the scale of the table, where a chain of CH2 weighs 1 / 700 more than its nominal mass. Small
+// molecules exceed this share, but not by a whole unit.
 constexpr double kLargestDefectShare = 1.0 / 600.0;
 
 // NaN, the ratio of two elements that are both missing, passes.

@@ -138,6 +138,8 @@ PatternScores ScorePattern(Lines lines) {
   return scores;
 }
 
+// What is usual among the candidates is the unit, so that intensities and masses weigh the same. A
+// formula that is usual in both gets erf(1), which is 0.84.
 void CalculateCombinedScore(std::span<PatternScores> formulas, double PatternScores::*deviation) {
   const double usualResidual = MedianOfMatched(formulas, &PatternScores::weightedResidual);
   const double usualDeviation = MedianOfMatched(formulas, deviation);

@@ -50,7 +50,8 @@ std::vector<Maximum> FindMaxima(const std::vector<double>& lags,
   return maxima;
 }
 
-// Larger distances are graded more strictly.
+// Larger distances are graded more strictly: the weight falls from 0.95 for the smallest to 0.26
+// from 10,000 Da on.
 int LevelOf(double height, double massShift, double baseSigma) {
   const double weight = 1.0 / std::log10(std::min(massShift / 1000.0, 10.0) + 2.0) / 3.5;
   const double threshold = std::clamp(weight, 0.05, 1.0) * baseSigma;
