@@ -51,18 +51,21 @@ struct Shares {
 // Adds the constant to all measured shares that fits them best to the calculated ones, and scales
 // them back. What is larger than a tenth of the strongest line is no error of the baseline. Two
 // lines get no constant, since one would fit any ratio of them.
+//
+// A constant t turns a measured share m into (m + t) / (1 + n t). The squared errors against the
+// calculated shares p are least where the sum of (p - m + t (n p - 1)) (1 - n m) is 0. Lines
+// without a match have no share in either pattern here.
 void CorrectBaseline(Lines lines, std::span<Shares> shares) {
   constexpr double kLargestOffset = 0.1;
   if (lines.size() <= 2) return;
   const double n = static_cast<double>(lines.size());
-  double a = 0.0, b = 0.0;
+  double atZero = 0.0, slope = 0.0;
   for (std::size_t i = 0; i < lines.size(); ++i) {
-    if (!lines[i].matched) continue;
-    const auto [p, m] = shares[i];
-    a += n * (m * m - m * p) - m + p;
-    b += n * (p + m) - n * n * p * m;
+    const auto [p, m] = lines[i].matched ? shares[i] : Shares{};
+    atZero += (p - m) * (1.0 - n * m);
+    slope += (n * p - 1.0) * (1.0 - n * m);
   }
-  const double offset = -a / (b - n);
+  const double offset = -atZero / slope;
   const double largest = std::ranges::max(shares, {}, &Shares::measured).measured;
   if (!(std::abs(offset) <= kLargestOffset * largest) || 1.0 + n * offset <= 0.0) return;
   for (Shares& share : shares) share.measured = (share.measured + offset) / (1.0 + n * offset);
