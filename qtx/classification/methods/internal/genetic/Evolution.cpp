@@ -54,6 +54,7 @@ Evolution::Populations Evolution::CreatePopulations() {
   const std::size_t columns = m_rater.NumberOfColumns();
   unsigned int models = m_settings.Get_NumberOfModels();
   if (models == m_settings.kAutomaticNumberOfModels) {
+    // A feature then occurs in ten of them on average, and in more where there are few features.
     models = 20 * columns / (minSize + maxSize) + 100;
   }
   m_report << kStars << "\nGenerating start population ..." << std::endl;
