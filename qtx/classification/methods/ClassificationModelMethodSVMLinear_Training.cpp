@@ -30,6 +30,7 @@ double StepScore(const Model::Rows& normals, const std::vector<double>& separati
 
 }  // namespace
 
+// Each step sees only what those before it have left, so that the scores of a feature add up.
 void Model::AddDirectionSVMForward(const Rows& normals, std::vector<Rows>& classes,
                                    const std::vector<double>& separations) {
   AppendToEach(m_mDirectionsPerHyperplane, normals);
@@ -49,6 +50,7 @@ void Model::AddDirectionSVMForward(const Rows& normals, std::vector<Rows>& class
   }
 }
 
+// Each step sees all features again but the weakest, so that the highest score of one counts.
 void Model::AddDirectionSVMBackward(const Rows& normals, std::vector<Rows>& classes,
                                     const std::vector<double>& separations) {
   if (m_columnScores.empty()) {
