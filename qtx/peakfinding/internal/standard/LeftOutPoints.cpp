@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "qtx/numerics/internal/Averages.h"
+
 namespace ZELM::QTX::internal {
 namespace {
 
@@ -12,13 +14,15 @@ struct Gap {
 };
 
 // A gap is wide beside one of the intervals next to it. Between single points, whose intervals are
-// all gaps, the last spacing that was seen tells. Masses that were rounded until some coincide tell
-// nothing.
+// all gaps, the last spacing that was seen tells, and at the start that of close points. Masses
+// that were rounded until some coincide tell nothing.
 std::vector<Gap> FindGaps(const std::vector<double>& x) {
   constexpr double kGap = 2.5, kGapAmongGaps = 10.0;  // spacings
   std::vector<Gap> gaps;
   const auto width = [&](std::size_t i) { return x[i] - x[i - 1]; };
-  double spacing = HUGE_VAL;
+  std::vector<double> widths, scratch;
+  for (std::size_t i = 1; i < x.size(); ++i) widths.push_back(width(i));
+  double spacing = Quantile(widths, 0.1, scratch);
   for (std::size_t i = 1; i < x.size(); ++i) {
     if (!(width(i) > 0.0)) return {};
     const double closest =

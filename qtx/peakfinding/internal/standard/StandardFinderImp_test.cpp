@@ -120,6 +120,24 @@ TEST(StandardFinder, FindsTheSamePeaksWhereZerosWereLeftOut) {
   }
 }
 
+TEST(StandardFinder, LeavesSinglePointsWhereTheyAre) {
+  const std::vector<double> single = {1000.0, 1001.7, 1005.1, 1008.8};
+  std::vector<double> x = single, y(single.size(), 500.0);
+  for (int i = 0; i < 10; ++i) {
+    x.push_back(1020.0 + kStep * i);
+    y.push_back(1000.0 * std::exp(-0.1 * (i - 5) * (i - 5)));
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  settings.Set_SummationWidth(2);
+  CFinderBase finder = MakeFinder(kStandard, settings);
+  int error;
+  finder.Detect(&x, &y, error);
+  const Peaks peaks = PeaksOf(finder);
+  ASSERT_EQ(peaks.size(), 4u);
+  for (std::size_t k = 0; k < 3; ++k) EXPECT_NEAR(peaks[k].m_dMass, single[k + 1], kStep);
+}
+
 TEST(StandardFinder, MeasuresAndRefitsPeaksAboveABaselineInAnyUnit) {
   const std::vector<Gaussian> truth = {
       {1005.0, 0.05, 1000.0}, {1012.0, 0.05, 300.0}, {1020.0, 0.05, 500.0}};
