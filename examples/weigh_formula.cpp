@@ -2,10 +2,12 @@
 //
 //   weigh_formula C8H10N4O2
 //   weigh_formula 'C{13,99}6 H12 (O)6'
+//   weigh_formula 'CuSO4(H2O)5'
 #include <boost/make_shared.hpp>
 #include <cstdio>
 #include <string>
 
+#include "qtx/chemistry/Stoechiometry.h"
 #include "qtx/chemistry/SumFormulaConversion.h"
 #include "qtx/chemistry/SumFormulaProperties.h"
 
@@ -24,16 +26,16 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "usage: weigh_formula FORMULA\n");
     return 2;
   }
-  const auto table = boost::make_shared<CPerioTab>();
-  table->InitPerioTab();
-
-  AC molecule;
-  const int code = CSumFormulaConversion().ParseFormula(molecule, table, argv[1],
-                                                        ZELM::SUMFORMULA::CHEMICAL_FORMULA);
-  if (code != CQTXError::QTX_OK || molecule.empty()) {
+  // This refuses what ParseFormula would skip, as the star and the 5 of CuSO4*5H2O.
+  if (CStoechiometry(argv[1], 0, 0.01, 1.0, true).GetErrorCode() != CQTXError::QTX_OK) {
     std::fprintf(stderr, "%s is no formula of known elements\n", argv[1]);
     return 1;
   }
+  const auto table = boost::make_shared<CPerioTab>();
+  table->InitPerioTab();
+  AC molecule;
+  CSumFormulaConversion().ParseFormula(molecule, table, argv[1],
+                                       ZELM::SUMFORMULA::CHEMICAL_FORMULA);
 
   const CSumFormulaProperties properties;
   const double average = properties.AveMolecularWeight(molecule);

@@ -15,8 +15,9 @@ namespace ZELM::QTX {
 //   CSumFormulaConversion().ParseFormula(glucose, table, "C6H12O6", SUMFORMULA::CHEMICAL_FORMULA);
 class CSumFormulaConversion {
  public:
-  // Reads the text as CSumFormula does, and answers as ECToAC. A text of which nothing can be read
-  // gives an empty composition and QTX_OK.
+  // Reads the text as CSumFormula does, and answers as ECToAC. What cannot be read is skipped
+  // without a word: "CuSO4*5H2O" has one water, "CuSO4(H2O)5" all five. A text of which nothing can
+  // be read gives an empty composition and QTX_OK. CStoechiometry refuses such texts.
   CQTXError::ERRORCODES ParseFormula(AC& composition, boost::shared_ptr<CPerioTab> table,
                                      const std::string& formula, SUMFORMULA::SYMBOLTYPE type) const;
 

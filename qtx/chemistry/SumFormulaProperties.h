@@ -20,7 +20,12 @@ struct ChemicalRulesData {
 };
 
 // The weights of a composition, in Da, and the rules that tell plausible formulas from others.
-// Entries without a record are passed over.
+// Entries without a record are passed over. CSumFormulaConversion makes a composition of a text,
+// with a table as CPerioTab shows it:
+//
+//   AC glucose;
+//   CSumFormulaConversion().ParseFormula(glucose, table, "C6H12O6", SUMFORMULA::CHEMICAL_FORMULA);
+//   CSumFormulaProperties().MonoisotopicMolecularWeight(glucose);  // 180.0634
 class CSumFormulaProperties {
  public:
   // With the lightest isotope of each element that occurs, with the natural mixture, and with the

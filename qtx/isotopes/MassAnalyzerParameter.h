@@ -88,10 +88,11 @@ class CMassAnalyzerParameter {
 
   // Derives the constraints from the smallest and the largest formula allowed, such as "" and
   // "C50H100N10O10S2". An element that only the first names has no upper limit, and there always is
-  // a constraint for carbon. A group in square brackets is a building block: "[_Gly;]3" with a
-  // definition of Gly, or "[C2H3NO]3". The atom constraints are replaced, the blocks added to those
-  // that are there. CSUMFORMULA_PARSING when nothing of the maximal formula can be read; a block
-  // with an unknown element gives the code of CSumFormulaConversion::ECToAC.
+  // a constraint for carbon. The method HIGH also tries H, N and O in any number where neither
+  // names them: "C30H60N0O10" keeps nitrogen out. A group in square brackets is a building block:
+  // "[_Gly;]3" with a definition of Gly, or "[C2H3NO]3". The atom constraints are replaced, the
+  // blocks added to those that are there. CSUMFORMULA_PARSING when nothing of the maximal formula
+  // can be read; a block with an unknown element gives the code of CSumFormulaConversion::ECToAC.
   CQTXError::ERRORCODES Set_Constraints(const std::string& minimalFormula,
                                         const std::string& maximalFormula,
                                         unsigned int minimalCarbons,

@@ -13,6 +13,10 @@ class CFFTImp;
 // Fourier transforms of spectra, and the arithmetic of their results. Available for
 // <double, double>.
 //
+//   CFFT<double, double> fft;
+//   std::vector<double> re, im;
+//   fft.RealForward(static_cast<int>(signal.size()), &signal, &re, &im, error);
+//
 // The transform of a real signal of n values is its half spectrum, n / 2 + 1 complex values. It is
 // either one array of complex values or, in split form, a vector of real parts and one of imaginary
 // parts. Nothing is normalised: a transform there and back multiplies a signal by n.

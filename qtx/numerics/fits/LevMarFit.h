@@ -8,6 +8,12 @@ namespace ZELM::QTX {
 
 // Non-linear least squares by the Levenberg-Marquardt method with a trust region.
 //
+//   CParameterFunctor peaks(CParameterFunctor::MULTIPLE_GAUSS, 2, 1);
+//   peaks.SetFreeParameters({7.0, 1.0, 90.0, 10.0, 1.0, 50.0});  // centre, sigma, height of each
+//   CLevMarFit fit;
+//   fit.Fit(x, y, peaks);
+//   peaks.GetFreeParameters(fitted);
+//
 // The fit starts from the non-linear parameters that the model holds, and leaves the model at the
 // fitted ones. Derivatives come from the model, or else from forward differences.
 class CLevMarFit {

@@ -10,7 +10,18 @@ namespace ZELM::QTX {
 
 class CStatisticalFunctions;
 
-// Hypothesis tests on samples. Each test returns its p-value, fills the result and sets the status:
+// Hypothesis tests on samples:
+//
+//   CQTXError::ERRORCODES status;
+//   CTTestResult difference;
+//   const double p = CStatisticalTests::t_test(status, difference, controls, patients,
+//                                              CStatisticalTests::TWO_SIDED, 0.95, 0.0,
+//                                              /*paired=*/false, /*equalVariances=*/false);
+//   const std::vector<double>* const groups[] = {&controls, &patients, &treated};
+//   CTestResult variances;
+//   CStatisticalTests::anova_test(status, variances, groups, false);
+//
+// Each test returns its p-value, fills the result and sets the status:
 //   QTX_OK                               the test was made,
 //   CSTATISTICAL_TESTS_CONFIDENCE_LEVEL  the confidence level is no probability,
 //   CSTATISTICAL_TESTS_ARRAYSIZE         samples are missing, too small or of unequal length,
