@@ -100,7 +100,9 @@ int main(int argc, char** argv) try {
     const double mass = NumberIn(argv[2]);
     std::ifstream file(argv[1]);
     if (!file) throw std::runtime_error(std::string(argv[1]) + ": cannot be read");
-    Check(peaks.GetPeaksFromXML(file));
+    if (peaks.GetPeaksFromXML(file) != CQTXError::QTX_OK) {
+      throw std::runtime_error(std::string(argv[1]) + ": is no peak list in XML");
+    }
     PrintBest(peaks, Candidates(mass));
   } else {
     throw std::runtime_error("usage: find_formula [PEAKS.xml M/Z]");
