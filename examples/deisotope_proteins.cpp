@@ -5,6 +5,7 @@
 // The file has the m/z and the intensity of one data point a line, from a time-of-flight instrument
 // that resolves the isotopes. The one that comes with this program is simulated: insulin (5729.60
 // Da), ubiquitin (8559.62 Da) and lysozyme (14295.81 Da) at a resolving power of 35000.
+#include <algorithm>
 #include <cstdio>
 #include <set>
 #include <string>
@@ -30,7 +31,7 @@ void PrintCompounds(const CKirnResult& patterns) {
     for (const unsigned int i : compound.Get_PeakIndicesConstRef())
       charges.insert(patterns.GetResultRef()[i].Charge);
 
-    std::printf("%17.3f  %10.2f  %9.0f ", mass, spread, intensity);
+    std::printf("%17.3f  %10.2f  %9.4g ", mass, spread, intensity);
     for (const int charge : charges) std::printf(" %d+", charge);
     std::printf("\n");
   }
@@ -50,7 +51,7 @@ int main(int argc, char** argv) try {
   settings.Set_ChargeLimit(20);
   // Insulin has more sulfur than the average protein, and a little of it is left when the average
   // pattern has been subtracted. The threshold keeps that from counting as a compound.
-  settings.Set_MinimumIntensity(300.0);
+  if (!intensities.empty()) settings.Set_MinimumIntensity(0.06 * std::ranges::max(intensities));
   CFinderBase finder(CFinderBase::KIRN2_FINDER);
   CKirnResult patterns;
   int error;
