@@ -70,7 +70,7 @@ TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
   }
   std::vector<double> smoothed = y;
   for (int i = 3; i < kPoints - 3; ++i) {
-    smoothed[i] = std::accumulate(&y[i - 3], &y[i + 4], 0.0) / 7.0;
+    smoothed[i] = std::accumulate(y.begin() + i - 3, y.begin() + i + 4, 0.0) / 7.0;
   }
   const std::tuple<std::function<double(double)>, std::vector<double>&> spectra[] = {
       {even, y}, {ofFrequencies, y}, {even, smoothed}};
