@@ -70,20 +70,15 @@ void MoveToAxis(const std::vector<double>& masses, const CCalibrator& calibrator
   }
 }
 
-// The standard finder needs no calibrator. It measures how wide the peaks are.
-CPeakFinderResult FindPeaksAtMasses(Spectrum spectrum) {
-  CStandardFinderParameter settings;
-  settings.Set_ThreshSN(3.0);
-  CFinderBase finder(CFinderBase::STANDARD_FINDER);
-  CPeakFinderResult peaks;
+int Detect(CFinderBase::STRATEGY_ID method, const CBaseFinderParameter& settings,
+           Spectrum& spectrum, CPeakFinderResult& peaks) {
+  CFinderBase finder(method);
   int status;
   finder.SetParameter(settings, status);
   Check(status);
   finder.Detect(&spectrum.masses, &spectrum.intensities, status);
-  Check(status);
-  finder.GetResult(peaks, status);
-  Check(status);
-  return peaks;
+  if (status == CQTXError::QTX_OK) finder.GetResult(peaks, status);
+  return status;
 }
 
 // What counts as a peak: at least 3 times as high as the noise, which is estimated together with
@@ -96,18 +91,16 @@ CPeakFinderResult FindPeaks(Spectrum spectrum, double resolution) {
   settings.Set_ThreshSN(3.0);
   settings.Set_Resolution(resolution, 3);
 
-  CFinderBase finder(CFinderBase::SUM_PEAK_FINDER);
   CPeakFinderResult peaks;
-  int status;
-  finder.SetParameter(settings, status);
-  Check(status);
-  finder.Detect(&spectrum.masses, &spectrum.intensities, status);
+  const int status = Detect(CFinderBase::SUM_PEAK_FINDER, settings, spectrum, peaks);
   if (status == CQTXError::QTX_ARRAYSIZE) {  // as for exports that leave out zeros
     std::cerr << "Points are missing, or lie on an unknown axis: the baseline is not taken off.\n";
-    return FindPeaksAtMasses(spectrum);
+    // The standard finder needs no calibrator. It measures how wide the peaks are.
+    CStandardFinderParameter withoutAxis;
+    withoutAxis.Set_ThreshSN(3.0);
+    Check(Detect(CFinderBase::STANDARD_FINDER, withoutAxis, spectrum, peaks));
+    return peaks;
   }
-  Check(status);
-  finder.GetResult(peaks, status);
   Check(status);
   MoveToAxis(spectrum.masses, spectrum.calibrator, peaks);
   return peaks;
