@@ -90,6 +90,8 @@ class CPerioTab {
   //   *H   2              1
   //   1H   1.0078250321   0.999885   1
   //   2H   2.014101778    0.000115   1
+  //
+  // The stream keeps the precision of 14.
   void PrintOut(std::ostream& stream, bool onlyModified) const;
 
   // The smallest and the largest step between neighbouring isotopes in organic compounds, those of

@@ -49,6 +49,8 @@ class CClassificationModel {
   CClassificationModel(CClassificationModel&&) = default;
   CClassificationModel& operator=(CClassificationModel other) noexcept;
 
+  // The numbers of a trained method have six decimals, or all their digits where these would wipe
+  // them out.
   ERRORCODES GetAsXML(std::string& xml) const;
 
   // Turns every spectrum into a feature vector, exactly as in the training. The area preparation

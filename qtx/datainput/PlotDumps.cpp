@@ -206,6 +206,7 @@ int dump_parameter(std::ostream& out, const std::vector<std::string>& names,
                    const std::vector<std::string>& texts, const Column& values, const Column& ends,
                    const Column& steps, const std::vector<int>& decimals) {
   const PlainNumbers plain(out);
+  out.precision(kAllDigits);
   out << "\\begin{tabular}{|l|r|}\n\\hline\n\\em{Parameter} & \\em{Value} \\\\\n\\hline\n";
   for (std::size_t i = 0; i < std::min(names.size(), texts.size()); ++i) {
     if (texts[i].empty() &&

@@ -45,7 +45,7 @@ int dump_LCMSV2(const char* baseName, const std::vector<double>* times,
 
 // A LaTeX table of settings. A row shows its text, or without one its value or the range from there
 // to its end, with its `decimals`. The table ends at the first row that lacks what it needs.
-// Always QTX_OK.
+// The stream keeps the fixed notation and the decimals of the last value. Always QTX_OK.
 int dump_parameter(std::ostream& out, const std::vector<std::string>& names,
                    const std::vector<std::string>& texts, const std::vector<double>& values,
                    const std::vector<double>& ends, const std::vector<double>& steps,

@@ -49,7 +49,10 @@ double CTimer::Total() const {
 std::ostream& operator<<(std::ostream& stream, const CTimer& timer) {
   const bool isClock = timer.Type() == CTimer::TIMER_CLOCK;
   if (!isClock && timer.Type() != CTimer::TIMER_CYCLES) return stream;
-  return stream << FormatFixed(timer.Total(), 10) << (isClock ? "s" : "");
+  stream << FormatFixed(timer.Total(), 10) << (isClock ? "s" : "");
+  stream.unsetf(std::ios::fixed);
+  stream.precision(6);
+  return stream;
 }
 
 }  // namespace ZELM::QTX

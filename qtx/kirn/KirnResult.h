@@ -83,14 +83,14 @@ class CKirnResult
                         double relWidth, double relArea, double relQuality) const;
 
   // Writes a peak list that CPeakFinderResult::GetPeaksFromXML reads. A charge is written only when
-  // it is trusted.
+  // it is trusted. The stream keeps the precision of 12.
   void GetAsXML(std::ostream& out, bool withDeclaration) const;
   void GetAsXML(std::ostream& out, const std::string& xmlVersion, const std::string& date,
                 const std::string& creator, const std::string& version, bool withDeclaration) const;
 
   // Writes a table for people; any other number is TABLE_WITH_SHIFT. Its second column is charge
-  // times m/z, and (*) marks a charge that is not trusted. The shift is ShiftMonoIsoMass, the fuzzy
-  // charge ChargeFuzzy of the records.
+  // times m/z, and (*) marks a charge that is not trusted. The shift is MzShift, the fuzzy charge
+  // ChargeFuzzy of the records. The stream keeps the fixed notation with four decimals.
   enum E_TABLE_LAYOUT : unsigned int {
     TABLE_BARE = 0,  // numbers alone, without head and frame
     TABLE_WITH_SHIFT = 1,

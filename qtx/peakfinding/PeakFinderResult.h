@@ -82,7 +82,8 @@ class CPeakFinderResult : public internal::ResultKind<CPeakFinderResult, interna
   static constexpr const char* s_XML_Resolution = "reso";  // mass over width
 
   // Writes the values that are known, with 12 significant digits; widths and signal-to-noise ratios
-  // on request. The number of the method and the creator are the host's to choose.
+  // on request. The number of the method and the creator are the host's to choose. The stream keeps
+  // the precision of 12.
   void GetAsXML(std::ostream& out, bool withWidthAndSNRatio, unsigned int method,
                 std::string creator) const;
   // Appends the peaks of an XML document, with mass, intensity, area, width and

@@ -48,7 +48,7 @@ TEST(PeakListXML, FollowsTheFormatOfTheStreamButNotItsLocale) {
   OnePeak().GetAsXML(out, false, 17, "X");
   EXPECT_NE(out.str().find("<meth>17</meth>"), std::string::npos);
   EXPECT_NE(out.str().find("<mass>1.500250000000e+03</mass>"), std::string::npos);
-  EXPECT_EQ(out.precision(), 6);
+  EXPECT_EQ(out.precision(), 12);
   EXPECT_EQ(out.getloc(), german);
 }
 

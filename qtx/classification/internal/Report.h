@@ -8,7 +8,7 @@
 namespace ZELM::QTX::internal {
 
 // Text for a stream of the host, which may be missing: it then goes nowhere. The stream has its own
-// format again when the last copy of the report is gone.
+// locale again when the last copy of the report is gone.
 class Report {
  public:
   explicit Report(std::ostream* stream)

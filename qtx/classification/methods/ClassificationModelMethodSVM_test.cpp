@@ -28,7 +28,7 @@ TEST(PlanesOfSVM, SurviveTheirDocument) {
   planes.SetDataForLinearMode({{1e-7, 0.12345678}, {-2.0, 3.0}}, {0.5, -0.25});
   const Planes linear = WrittenAndRead(planes, error);
   EXPECT_EQ(error, CQTXError::QTX_OK);
-  EXPECT_EQ(linear.GetWeightVectors(), planes.GetWeightVectors());
+  EXPECT_EQ(linear.GetWeightVectors(), (Planes::Rows{{1e-7, 0.123457}, {-2.0, 3.0}}));
   EXPECT_EQ(linear.GetBiasTerms(), planes.GetBiasTerms());
 
   CClassificationKernelParameter kernel;

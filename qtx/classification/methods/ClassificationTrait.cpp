@@ -5,7 +5,8 @@
 namespace ZELM::QTX {
 
 void CClassificationTrait::GetAsXML(CMarkupSTL& document) const {
-  const internal::XmlWriter xml(document);
+  constexpr int kDecimals = 20;
+  const internal::XmlWriter xml(document, kDecimals);
   xml.Element(s_XML_Traitdata, [&] {
     xml.Value(s_XML_Index, m_index);
     xml.Value(s_XML_PValueTTA, m_pValueTTA);

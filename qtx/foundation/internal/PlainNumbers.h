@@ -6,16 +6,13 @@
 
 namespace ZELM::QTX::internal {
 
-// While it lives, a stream of the host writes numbers without the locale. Afterwards the stream has
-// its own locale, flags and precision again.
+// While it lives, a stream of the host writes numbers without its locale. Flags and precision are
+// the writer's affair: hosts rely on what a text leaves on their stream.
 class PlainNumbers {
  public:
-  explicit PlainNumbers(std::ostream& stream)
-      : m_flags(stream), m_precision(stream), m_locale(stream, std::locale::classic()) {}
+  explicit PlainNumbers(std::ostream& stream) : m_locale(stream, std::locale::classic()) {}
 
  private:
-  boost::io::ios_flags_saver m_flags;
-  boost::io::ios_precision_saver m_precision;
   boost::io::ios_locale_saver m_locale;
 };
 

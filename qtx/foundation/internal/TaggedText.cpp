@@ -33,6 +33,7 @@ std::string internal::ReadWord(std::istream& in) {
 
 void internal::WriteValue(std::ostream& out, std::string_view word) { out << word << ' '; }
 void internal::WriteValue(std::ostream& out, double value) {
+  out.precision(kDigits);
   out << FormatDouble(value, kDigits) << ' ';
 }
 void internal::WriteValue(std::ostream& out, int value) { out << std::to_string(value) << ' '; }
@@ -59,6 +60,7 @@ void internal::ReadValue(std::istream& in, bool& value) {
 
 std::ostream& operator<<(std::ostream& out, const std::vector<double>& values) {
   WriteText(out, kVectorTag, static_cast<unsigned int>(values.size()));
+  out.precision(kDigits);
   for (const double value : values) WriteValue(out, value);
   return out;
 }

@@ -24,7 +24,7 @@ TEST(TaggedText, IsTheSameWhateverTheStream) {
   out << std::hex << std::showpos << std::fixed;
   WriteText(out, "V1.0Tag", 12345, 0.5, 7u, true, Vector{1e300, -0.25});
   EXPECT_EQ(out.str(), "V1.0Tag 12345 0.5 7 1 V1.0VectorDouble 2 1.00000000000000005e+300 -0.25  ");
-  EXPECT_EQ(out.precision(), 6);
+  EXPECT_EQ(out.precision(), 18);
 }
 
 TEST(TaggedText, ReadsBackEveryDouble) {

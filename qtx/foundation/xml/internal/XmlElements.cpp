@@ -6,26 +6,16 @@
 
 namespace ZELM::QTX::internal {
 
-namespace {
-
-std::string ExactDouble(double value) {
-  constexpr std::size_t kFewestDecimals = 6, kLongestText = 350;
-  std::array<char, kLongestText> buffer;
-  const auto [end, ignored] =
-      std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, std::chars_format::fixed);
-  std::string text(buffer.data(), end);
-  if (text.find('.') == text.npos) text += '.';
-  const std::size_t decimals = text.size() - text.find('.') - 1;
-  if (decimals < kFewestDecimals) text.append(kFewestDecimals - decimals, '0');
-  return text;
-}
-
-}  // namespace
-
 std::string StoredDouble(double value, int decimals) {
   if (std::isnan(value)) return "1.#QNAN";
   if (std::isinf(value)) return value < 0.0 ? "-1.#INF" : "1.#INF";
-  return decimals == kExactDecimals ? ExactDouble(value) : FormatFixed(value, decimals);
+  constexpr double kLargestLoss = 0.01;
+  const std::string text = FormatFixed(value, decimals);
+  const double loss = std::abs(ParseLeadingDouble(text) - value);
+  if (loss <= kLargestLoss * std::abs(value)) return text;
+  std::array<char, 350> all;
+  const auto end = std::to_chars(all.begin(), all.end(), value, std::chars_format::fixed);
+  return std::string(all.begin(), end.ptr);
 }
 
 double ParseStoredDouble(std::string_view text) {

@@ -11,18 +11,16 @@
 
 namespace ZELM::QTX::internal {
 
-// Six decimals, or as many as it takes to read the same value.
-inline constexpr int kExactDecimals = -1;
-
-// A double in a stored document. Values that are not finite are spelled "1.#INF", "-1.#INF" and
-// "1.#QNAN"; words such as "nan" or "information" are no numbers and read as 0.
+// A double in a stored document. Where the decimals would change it by more than a hundredth, as
+// six do with 1e-7, it has all its digits. Values that are not finite are spelled "1.#INF",
+// "-1.#INF" and "1.#QNAN"; words such as "nan" or "information" are no numbers and read as 0.
 std::string StoredDouble(double value, int decimals);
 double ParseStoredDouble(std::string_view text);
 
 // Adds children to the current element of a document. Values are doubles, integers, enumerations,
 // booleans ("true", "false") or texts. Integers go through 32 bits with a sign, so that the largest
-// unsigned one is written as -1. Doubles read back as they were, unless a number of decimals is
-// given.
+// unsigned one is written as -1. Doubles have a fixed number of decimals, or more where these would
+// wipe them out.
 //
 //   XmlWriter xml(document);
 //   xml.Element("PLANE", [&] {
@@ -31,7 +29,9 @@ double ParseStoredDouble(std::string_view text);
 //   });
 class XmlWriter {
  public:
-  explicit XmlWriter(CMarkupSTL& document, int decimals = kExactDecimals)
+  static constexpr int kUsualDecimals = 6;
+
+  explicit XmlWriter(CMarkupSTL& document, int decimals = kUsualDecimals)
       : m_document(document), m_decimals(decimals) {}
 
   template <class T>

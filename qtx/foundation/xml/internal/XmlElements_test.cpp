@@ -35,6 +35,12 @@ TEST(XmlElements, ValuesAndListsComeBack) {
   EXPECT_THAT(values, ElementsAre(0.1, -1.7e308, -kInfinity, IsNan()));
 }
 
+TEST(XmlElements, DecimalsWipeOutNoValue) {
+  EXPECT_EQ(StoredDouble(1.0 / 3.0, 6), "0.333333");
+  EXPECT_EQ(StoredDouble(-1.5e-7, 6), "-0.00000015");
+  EXPECT_EQ(StoredDouble(0.0, 6), "0.000000");
+}
+
 TEST(XmlElements, SearchesGoForwardAndTheFirstFailureStays) {
   CMarkupSTL document("<R><A>1</A><B> +12 Da</B><C>99999999999</C><D>nan</D><D>info</D></R>");
   CQTXError::ERRORCODES error = CQTXError::QTX_OK;
