@@ -82,14 +82,11 @@ class CPSDCalibrationConstants
                       &Self::m_vdOCPCoefficients);
   }
   bool IsUsable() const;
-  void MoveIndices(double points) {
-    m_dFirstIndex += points;
-    m_dLastIndex += points;
+  void SetAxis(const CTOFCalibrationConstants& axis) {
+    m_TOFConstants.SetAxisFrom(axis, m_dFirstIndex, m_dLastIndex);
   }
   void SetAxisFrom(const CPSDCalibrationConstants& other) {
-    m_TOFConstants.SetAxisFrom(other.m_TOFConstants);
-    m_dFirstIndex = other.m_dFirstIndex;
-    m_dLastIndex = other.m_dLastIndex;
+    SetAxis(other.m_TOFConstants);
     Change(other.m_dSegmentVoltage, other.m_dParentMass);
   }
 

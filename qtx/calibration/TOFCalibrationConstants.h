@@ -58,6 +58,17 @@ class CTOFCalibrationConstants
     m_dDelay = other.m_dDelay;
     m_dSampleInterval = other.m_dSampleInterval;
   }
+  // The same for constants that hold between two data points, which go on naming the same flight
+  // times.
+  template <class Index>
+  void SetAxisFrom(const CTOFCalibrationConstants& other, Index& first, Index& last) {
+    for (Index* index : {&first, &last}) {
+      const double flightTime = m_dDelay + *index * m_dSampleInterval;
+      const double moved = std::round((flightTime - other.m_dDelay) / other.m_dSampleInterval);
+      if (std::isfinite(moved)) *index = internal::SaturatingCast<int>(moved);
+    }
+    SetAxisFrom(other);
+  }
 };
 
 }  // namespace ZELM::QTX

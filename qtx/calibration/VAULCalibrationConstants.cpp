@@ -43,12 +43,6 @@ void CVAULCalibrationConstants::Set_MeasData(const CTOFCalibrationConstants& tof
   InitInternalData();
 }
 
-void CVAULCalibrationConstants::MoveIndices(double points) {
-  if (m_bOpenRange) return;
-  m_nFirstIndex = SaturatingCast<int>(m_nFirstIndex + points);
-  m_nLastIndex = SaturatingCast<int>(m_nLastIndex + points);
-}
-
 bool CVAULCalibrationConstants::HasParents() const {
   return IsComplete() && m_dCalibParentMass > kSmallestQuantity &&
          m_dParentMass > kSmallestQuantity;

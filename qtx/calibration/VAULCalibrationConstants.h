@@ -80,11 +80,14 @@ class CVAULCalibrationConstants
   }
   bool IsUsable() const;  // the mass has to rise throughout the domain
   bool IsComplete() const { return m_nCalibDataSet == 1 && m_nMeasDataSet == 1; }
-  void MoveIndices(double points);
+  void SetAxis(const CTOFCalibrationConstants& axis) {
+    m_TOFConstants.SetAxisFrom(axis, m_nFirstIndex, m_nLastIndex);
+    if (m_bOpenRange) m_nFirstIndex = m_nLastIndex = 0;
+  }
   void SetAxisFrom(const CVAULCalibrationConstants& other) {
-    m_TOFConstants.SetAxisFrom(other.m_TOFConstants);
-    Set_MeasData(m_TOFConstants, other.m_dParentMass, other.m_dMeasTimeCorr, other.m_nFirstIndex,
-                 other.m_nLastIndex, other.m_bOpenRange);
+    SetAxis(other.m_TOFConstants);
+    Set_MeasData(m_TOFConstants, other.m_dParentMass, other.m_dMeasTimeCorr, m_nFirstIndex,
+                 m_nLastIndex, m_bOpenRange);
   }
 
  private:

@@ -115,14 +115,12 @@ class CVaul2CalibrationConstants
   }
   bool IsUsable() const;
   bool IsComplete() const { return m_nCalibDataSet == 1 && m_nMeasDataSet == 1; }
-  void MoveIndices(double points) {
-    m_nFirstIndex = internal::SaturatingCast<int>(m_nFirstIndex + points);
-    m_nLastIndex = internal::SaturatingCast<int>(m_nLastIndex + points);
+  void SetAxis(const CTOFCalibrationConstants& axis) {
+    m_TOFConstants.SetAxisFrom(axis, m_nFirstIndex, m_nLastIndex);
   }
   void SetAxisFrom(const CVaul2CalibrationConstants& other) {
-    m_TOFConstants.SetAxisFrom(other.m_TOFConstants);
-    Set_MeasData(m_TOFConstants, other.m_dParentMass, other.m_dVaulTime, other.m_nFirstIndex,
-                 other.m_nLastIndex, other.m_bUsePolynomialRange);
+    SetAxis(other.m_TOFConstants);
+    SetParent(other.m_dParentMass, other.m_dVaulTime);
   }
 
  private:

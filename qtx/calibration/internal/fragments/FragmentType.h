@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cmath>
-
 #include "qtx/calibration/internal/InnerCalibrationType.h"
 #include "qtx/calibration/internal/tof/TOFCalibImp.h"
 
@@ -11,14 +9,11 @@ namespace ZELM::QTX::internal {
 template <class Self, class Constants>
 class FragmentType : public InnerCalibrationType<Self, Constants, CTOFCalibImp> {
  public:
-  // The constants hold for the same flight times as before, which have other indices on the new
-  // axis.
   void ApplyRawBounds(double low, double high) override {
-    const CTOFCalibrationConstants& axis = this->m_current.m_TOFConstants;
-    const double delay = axis.m_dDelay;
-    InnerCalibrationType<Self, Constants, CTOFCalibImp>::ApplyRawBounds(low, high);
-    const double points = std::round((axis.m_dDelay - delay) / axis.m_dSampleInterval);
-    if (std::isfinite(points)) this->m_current.MoveIndices(-points);
+    CTOFCalibrationConstants cut;
+    this->m_inner.ApplyRawBounds(low, high);
+    this->m_inner.GetCalibConstants(&cut);
+    this->m_current.SetAxis(cut);
   }
 
   void SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,

@@ -18,10 +18,10 @@ using Vector = std::vector<double>;
 
 const Vector kFlightTimes = {45000.0, 50000.0, 57500.0};
 
-// Calibrators of each fragment type, for the flight times from 40000 to 60000 in these steps.
-std::vector<CCalibrator> Sampled(double interval) {
+// Calibrators of each fragment type, for the flight times from 40000 on in these steps.
+std::vector<CCalibrator> Sampled(double interval, double end = 60000.0) {
   const CTOFCalibrationConstants tof(40000.0, interval, 0.0, 2e6, 0.0);
-  const int last = static_cast<int>(20000.0 / interval);
+  const int last = static_cast<int>((end - 40000.0) / interval);
   CPSDCalibrationConstants psd;
   psd.Init(tof, Vector{-0.004, 0.001, 0.052, 2e-4}, 20.0, 10.0, 7000.0, 0, last);
   CVAULCalibrationConstants vaul;
@@ -41,14 +41,15 @@ void ExpectMasses(const CCalibrator& calibrator, const Vector& expected) {
 }
 
 TEST(FragmentCalibrations, MassesStayWhereTheyAreWhenTheDataAxisChanges) {
-  const std::vector<CCalibrator> fine = Sampled(0.25), coarse = Sampled(1.0);
+  const std::vector<CCalibrator> fine = Sampled(0.25), coarse = Sampled(1.0),
+                                 withoutRange = Sampled(0.25, 40000.0);
   for (std::size_t i = 0; i < fine.size(); ++i) {
     SCOPED_TRACE(fine[i].GetStrategyID());
     Vector masses;
     fine[i].RawToMass(kFlightTimes, masses);
     ExpectMasses(fine[i], masses);
 
-    CCalibrator adapted = fine[i];
+    CCalibrator adapted = withoutRange[i];
     EXPECT_EQ(adapted.AdaptToReference(coarse[i], {}), CQTXError::QTX_OK);
     EXPECT_EQ(adapted, fine[i]);
 
