@@ -78,6 +78,7 @@ bool CVAULCalibImp::Calibrate(const CCalibrator&, const Vector& raw, const Vecto
   int status = CQTXError::QTX_OK;
   CPolynomFit().DoPolynomFit(roots, masses, degree, coefficients, errors, status);
   if (status != CQTXError::QTX_OK) return false;
+  coefficients.resize(kHighestDegree + 1);
 
   const auto [earliest, latest] = std::minmax_element(raw.begin(), raw.begin() + count);
   m_current.SetFitted(coefficients, *earliest - m_current.m_dTimeCorr,

@@ -15,7 +15,8 @@ class CVAULCalibImp : public internal::FragmentType<CVAULCalibImp, CVAULCalibrat
   double MassToRaw(double mass) const override;
   ERRORCODES MassToRaw(const Vector& mass, Vector& raw) const override;
 
-  // Fits the calibration coefficients, up to seven of them, to six pairs or more.
+  // Fits the seven calibration coefficients to six pairs or more; those that the pairs do not
+  // determine are 0.
   using CCalibratorImp::Calibrate;
   bool Calibrate(const CCalibrator& calibrator, const Vector& raw, const Vector& mass) override;
   // Moves the time correction so that the first measured mass becomes the first reference mass.

@@ -30,8 +30,9 @@ TEST(VAULCalibration, ScalesItsLawToTheParent) {
   EXPECT_NEAR(CCalibrator(Spectrum()).IndexToMass(8000), 505.0, 1e-10);
   EXPECT_NEAR(CCalibrator(Spectrum(400.0)).RawToMass(15000.0), 505.0 / 4.0, 1e-10);
   CCalibrator calibrator(Spectrum(400.0));
-  ASSERT_EQ(calibrator.AdaptToReference(CCalibrator(Spectrum()), {}), CQTXError::QTX_OK);
-  EXPECT_EQ(calibrator, CCalibrator(Spectrum(400.0)));
+  const CCalibrator reference(Spectrum(1600.0, true));
+  ASSERT_EQ(calibrator.AdaptToReference(reference, {}), CQTXError::QTX_OK);
+  EXPECT_EQ(calibrator, CCalibrator(Spectrum(400.0, true)));
 
   Constants falling = Spectrum();
   falling.Set_CalibData({5.0, 0.0, 0.01, 0.0, -4e-6}, 1600.0, 1000.0, 20000.0);
@@ -75,6 +76,7 @@ TEST(VAULCalibration, SixPairsGiveTheMassesBetweenThemToo) {
   CCalibrator(Spectrum()).RawToMass(times, masses);
   CCalibrator calibrator(Spectrum());
   ASSERT_TRUE(calibrator.Calibrate(times, masses));
+  EXPECT_EQ(ConstantsOf<Constants>(calibrator).m_vdCalibCoefficients.size(), 7u);
   for (const double time : {14500.0, 20000.0, 25500.0}) {
     EXPECT_NEAR(calibrator.RawToMass(time), CCalibrator(Spectrum()).RawToMass(time), 1e-3);
   }
