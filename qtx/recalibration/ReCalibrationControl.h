@@ -128,10 +128,12 @@ class CReCalibrationControl {
 
   // Calibrants that span no more than the first range (500) only scale the masses. Beyond the
   // second (1000), with one well between the ends, they are fitted in the calibration mode
-  // (CALIB_QUADRATIC_ELSE_SCALE); otherwise they give a straight line. Terms that are not fitted
-  // stay as they are. In ICR spectra a narrow range gives one shift for all frequencies or one
-  // scale for all masses, whichever fits better, and the line is both. A law that follows the ion
-  // current is never fitted anew.
+  // (CALIB_QUADRATIC_ELSE_SCALE); otherwise they give a straight line, and higher terms stay as
+  // they are. The law of an ICR spectrum is always fitted as a whole, which takes three calibrants
+  // or, with a quadratic term, four. One or two lock masses, which nothing can check, go through
+  // CCalibrator::Calibrate() with CALIB_COMMON_SHIFT or CALIB_COMMON_SCALE. Only a law that follows
+  // the ion current stays: its frequencies are shifted and scaled, or one of the two by less than
+  // four calibrants in the first range.
   void Set_DeltaM(double rangeOfScaling, double rangeOfLine);
   void Set_CalibMode(CCalibrator::ENUM_CALIB_MODE mode) { m_calibMode = mode; }
   // With the flag, the third main constant of the calibrator is set to this value and not fitted.

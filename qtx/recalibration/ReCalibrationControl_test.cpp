@@ -180,8 +180,7 @@ TEST(ReCalibrationControl, TermsThatAreNotFittedStay) {
   trap.m_dPointsPerRaw = 10.0;
   const Vector masses = {500.0, 800.0, 1300.0, 2000.0, 3500.0};
   for (const CCalibrator& calibrated : {CCalibrator(truth), CCalibrator(trap)}) {
-    for (const Vector& references :
-         {Vector{800.0, 1300.0}, Vector{800.0, 2000.0}, Vector{800.0, 1300.0, 2000.0, 3500.0}}) {
+    for (const Vector& references : {Vector{800.0, 1300.0}, Vector{800.0, 2000.0}}) {
       Vector recalibrated = masses;
       CCalibrator calibrator = calibrated;
       Control control;
@@ -192,7 +191,8 @@ TEST(ReCalibrationControl, TermsThatAreNotFittedStay) {
   }
 }
 
-// A scan whose frequencies are all off by the same, as the number of ions shifts them.
+// The number of ions shifts the frequencies of a scan, and the field scales them. A law that does
+// not follow the ion current is fitted anew, to as many lock masses as that takes.
 TEST(ReCalibrationControl, LockMassesCorrectAScanAndKeepTheLawOfTheCell) {
   CICRCalibrationConstants cell;
   cell.m_dML1 = 1.075e8;
@@ -211,18 +211,22 @@ TEST(ReCalibrationControl, LockMassesCorrectAScanAndKeepTheLawOfTheCell) {
     std::vector<CCalibrator> calibrators = {CCalibrator(correction)};
     if (mode < 10) calibrators.emplace_back(cell);
     for (const CCalibrator& before : calibrators) {
-      for (const Vector& references : {Vector{650.0}, Vector{500.0, 800.0},
-                                       Vector{500.0, 650.0, 800.0}, Vector{300.0, 800.0, 2000.0}}) {
+      for (const Vector& references :
+           {Vector{650.0}, Vector{500.0, 800.0}, Vector{500.0, 650.0, 800.0},
+            Vector{300.0, 800.0, 2000.0}, Vector{300.0, 500.0, 650.0, 800.0}}) {
         SCOPED_TRACE(testing::Message() << mode << ' ' << references.size());
         Vector frequencies, masses;
         before.MassToRaw(truth, frequencies);
-        const double scale = references.size() > 2 && references.back() > 1000.0 ? 1.00001 : 1.0;
+        const double scale = references.front() == 300.0 ? 1.00001 : 1.0;
         for (double& frequency : frequencies) frequency = frequency * scale + 2.0;
         before.RawToMass(frequencies, masses);
         CCalibrator calibrator = before;
         Control control;
         control.Set_ReferenceMasses(Control::INTERNAL_LIST, references);
-        ASSERT_EQ(control.Recalibrate(Control::REFERENCES, masses, calibrator), 1);
+        const std::size_t needed = mode > 10 ? 1 : mode == 4 ? 3 : 4;
+        const bool isRecalibrated = references.size() >= needed;
+        ASSERT_EQ(control.Recalibrate(Control::REFERENCES, masses, calibrator), isRecalibrated);
+        if (!isRecalibrated) continue;
         for (std::size_t i = 0; i < truth.size(); ++i) {
           EXPECT_NEAR(masses[i], truth[i], 1e-6 * truth[i]);
         }

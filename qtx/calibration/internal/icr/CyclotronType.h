@@ -132,19 +132,19 @@ class CyclotronType : public CalibrationType<Self, Constants> {
     return this->GetCalibrationError();
   }
 
-  // One spectrum tells how far its ions are off in common, by their number (a shift of the
-  // frequencies) and by the field (a scale), but not what the total ion current does. Few masses
-  // don't tell the law either, and a narrow range of them only one of the two.
+  // One spectrum does not tell what the total ion current does, but how far its ions are off in
+  // common, by their number (a shift of the frequencies) and by the field (a scale). Few masses in
+  // a narrow range tell only one of the two.
   bool Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw,
              const Vector& mass) override {
+    constexpr std::size_t kFewestOfBoth = 4;
     const bool isOnePoint =
         mode == CCalibrator::CALIB_COMMON_SHIFT || mode == CCalibrator::CALIB_COMMON_SCALE;
-    const bool isNarrow = mode == CCalibrator::CALIB_SCALE;
-    const bool fitsLaw =
-        !isNarrow && mode != CCalibrator::CALIB_LINEAR && !Mode().FollowsIonCurrent();
-    if (isOnePoint) return Own().Calibrate(calibrator, mode, raw, mass);
-    if (fitsLaw && Own().Calibrate(calibrator, mode, raw, mass)) return true;
-    if (!isNarrow && ShiftAndScale(raw, mass)) return true;
+    const bool tellsBoth = mode != CCalibrator::CALIB_SCALE || raw.size() >= kFewestOfBoth;
+    if (isOnePoint || !Mode().FollowsIonCurrent()) {
+      return Own().Calibrate(calibrator, mode, raw, mass);
+    }
+    if (tellsBoth && ShiftAndScale(raw, mass)) return true;
     Self shifted = this->AsSelf(), scaled = this->AsSelf();
     const bool isShifted =
         shifted.Calibrate(calibrator, CCalibrator::CALIB_COMMON_SHIFT, raw, mass);
