@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/calibration/internal/RecordArrays.h"
 #include "qtx/numerics/fits/PolynomFit.h"
 #include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
@@ -145,6 +146,9 @@ bool FitModel(const ICRMode& mode, const Peaks& peaks, Constants& constants) {
   const std::size_t count = peaks.masses.size();
   const bool fitsMasses = mode.law == ICRLaw::kParabolaInFrequency;
   const bool isLinear = mode.law == ICRLaw::kLinear;
+  // Two ion currents do not tell the reciprocal term from the linear one.
+  const bool fitsInverse =
+      mode.Has(ICRMode::kInverseTICInML3) && DistinctCount(peaks.ticDeviations) > 2;
   std::vector<Vector> terms(kTerms, Vector(count));
   Vector weights(count, 1.0);
   for (std::size_t i = 0; i < count; ++i) {
@@ -156,7 +160,7 @@ bool FitModel(const ICRMode& mode, const Peaks& peaks, Constants& constants) {
     terms[kML3][i] = isLinear ? 0.0 : x * x;
     terms[kC0][i] = r * (fitsMasses ? x * x : offset);
     if (mode.Has(ICRMode::kIntensityInML3)) terms[kC2][i] = peaks.relativeIntensities[i] * x * x;
-    if (mode.Has(ICRMode::kInverseTICInML3)) terms[kC2][i] = x * x / r;
+    if (fitsInverse) terms[kC2][i] = x * x / r;
     if (mode.Has(ICRMode::kTICInML1)) {
       terms[kC1][i] = r * x;
       weights[i] = peaks.masses[i] * peaks.masses[i];

@@ -117,15 +117,15 @@ TEST(SpaceChargeCorrection, SpectraOfSeveralIonCurrentsGiveTheCoefficients) {
   }
 }
 
-// Two masses leave a parabola open, however many spectra have them, and two ion currents a term of
-// their reciprocal.
+// Two masses leave a parabola open, however many spectra have them. Two ion currents also leave a
+// term of their reciprocal open, but the law can do without.
 TEST(SpaceChargeCorrection, RefusesDataThatDoNotDetermineTheLaw) {
   const struct {
     int mode;
     std::size_t masses, spectra;
     bool isDetermined;
   } cases[] = {{15, 2, 4, false}, {25, 2, 4, false}, {15, 3, 2, true},
-               {14, 2, 2, true},  {33, 5, 2, false}, {33, 5, 3, true}};
+               {14, 2, 2, true},  {33, 5, 2, true},  {33, 5, 3, true}};
   for (const auto& [mode, masses, count, isDetermined] : cases) {
     std::vector<Peaks> spectra(count);
     std::vector<CBaseCalibrateData*> data;
@@ -150,8 +150,8 @@ TEST(SpaceChargeCorrection, PlainPairsFitWhatTheyDetermine) {
   CCalibrator(Cell(6, -4e8, 0.0)).MassToRaw(kMasses, frequencies);
   for (const int mode : {13, 23, 33}) {
     CCalibrator calibrator(Cell(mode, 0.0, 0.0));
-    EXPECT_EQ(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, frequencies, kMasses), mode != 33);
-    EXPECT_NEAR(ConstantsOf<Constants>(calibrator).m_dAdaptedML3, mode != 33 ? -4e8 : 0.0, 100.0);
+    ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_DEFAULT, frequencies, kMasses));
+    EXPECT_NEAR(ConstantsOf<Constants>(calibrator).m_dAdaptedML3, -4e8, 100.0);
   }
   EXPECT_FALSE(CCalibrator(Cell(15, 0.0, 0.0)).Calibrate(Vector{1e5}, Vector{1000.0}));
 }
