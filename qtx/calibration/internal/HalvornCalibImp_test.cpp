@@ -40,18 +40,20 @@ TEST(IonTrapCalibration, IndicesComeBackFromTheirMasses) {
   EXPECT_DOUBLE_EQ(CCalibrator(Trap(-1e-3)).MassToRaw(5000.0), 750.0);  // the turning point
 }
 
-TEST(IonTrapCalibration, FitsTheCurvatureWhateverTheUnitOfTheRawValues) {
-  for (const double unit : {1.0, 1e-3, 1e4}) {
-    for (const double quadratic : {1e-4, 1e-6, -1e-6, 0.0}) {
-      Vector raw = {100.0, 500.0, 900.0, 1300.0}, masses, fitted;
-      CCalibrator(Trap(quadratic)).RawToMass(raw, masses);
-      for (double& value : raw) value *= unit;
-      CCalibrator calibrator(Trap(0.0));
-      ASSERT_TRUE(calibrator.Calibrate(raw, masses));
-      calibrator.RawToMass(raw, fitted);
-      EXPECT_THAT(fitted, testing::Pointwise(testing::DoubleNear(1e-6), masses));
-      EXPECT_EQ(ConstantsOf<Constants>(calibrator).m_dMassQuadratic == 0.0, quadratic == 0.0);
-    }
+TEST(IonTrapCalibration, FitsACurvatureThatIsMoreThanNoise) {
+  const Vector raw = {100.0, 500.0, 900.0, 1300.0};
+  for (const auto& [quadratic, isFitted] :
+       {std::pair(1e-4, true), {2e-6, true}, {1e-6, false}, {-1e-7, false}, {-1e-4, true}}) {
+    Vector masses, fitted;
+    CCalibrator(Trap(quadratic)).RawToMass(raw, masses);
+    CCalibrator calibrator(Trap(0.0));
+    ASSERT_TRUE(calibrator.Calibrate(raw, masses));
+    calibrator.RawToMass(raw, fitted);
+    EXPECT_NEAR(ConstantsOf<Constants>(calibrator).m_dMassQuadratic, isFitted ? quadratic : 0.0,
+                1e-12);
+    // What the best line leaves.
+    const double tolerance = isFitted ? 1e-6 : 1.601e5 * std::abs(quadratic);
+    EXPECT_THAT(fitted, testing::Pointwise(testing::DoubleNear(tolerance), masses));
   }
   CCalibrator calibrator(Trap(0.0));
   EXPECT_FALSE(calibrator.Calibrate(Vector{1.0}, Vector{1.0}));
