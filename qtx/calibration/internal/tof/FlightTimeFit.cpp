@@ -74,8 +74,15 @@ bool FlightTimeFit::Run(const std::vector<double>& massRoots,
     }
     return slope;
   };
+  // Masses follow from the quadratic part, which gives none beyond its turning point.
+  const auto isReached = [&](double flightTime) {
+    return coefficients[1] * coefficients[1] +
+               4.0 * coefficients[2] * std::abs(flightTime - coefficients[0]) >=
+           0.0;
+  };
   return AllFinite(coefficients) && (!Fits(kRoot) || coefficients[1] > kSmallestSlope) &&
-         std::ranges::all_of(massRoots, [&](double root) { return slopeAt(root) > 0.0; });
+         std::ranges::all_of(massRoots, [&](double root) { return slopeAt(root) > 0.0; }) &&
+         std::ranges::all_of(flightTimes, isReached);
 }
 
 }  // namespace ZELM::QTX::internal

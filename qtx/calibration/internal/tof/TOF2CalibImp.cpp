@@ -68,8 +68,8 @@ class CDMFitFunctor : public CDoubleFunctor {
 };
 
 // The mass offset with the smallest residual. Beside a cubic term the estimate can be far too
-// small. As long as the minimum lies at an end of the bracket, this end moves out, if that clearly
-// lowers the residual: noise alone would carry the offset away.
+// small. As long as the minimum lies at an end of the bracket, this end moves out. What is found
+// there has to lower the residual clearly: noise alone would carry the offset away.
 double BestMassOffset(const CDMFitFunctor& residual, double estimate, double lightest,
                       double tolerance, bool widens) {
   constexpr double kReach = 5.0;  // in units of the estimate
@@ -84,21 +84,20 @@ double BestMassOffset(const CDMFitFunctor& residual, double estimate, double lig
     CBrentSolver().Minimize(low, high, residual, tolerance, massOffset, status);
     return massOffset;
   };
-  double best = minimum();
+  const double nearest = minimum();
+  double best = nearest;
   while (widens) {
     const double width = high - low;
     if (best - low < kEnd * width && low - width > -lightest) {
       low -= width;
-    } else if (high - best < kEnd * width) {
+    } else if (high - best < kEnd * width && high + width < lightest) {
       high += width;
     } else {
-      return best;
+      break;
     }
-    const double wider = minimum();
-    if (!(residual(wider) < kClearlyLower * residual(best))) return best;
-    best = wider;
+    best = minimum();
   }
-  return best;
+  return residual(best) < kClearlyLower * residual(nearest) ? best : nearest;
 }
 
 // The mode that does the work of another when there are too few reference masses for that.
@@ -157,11 +156,9 @@ bool CTOF2CalibImp::Calibrate(const CCalibrator& calibrator, CCalibrator::ENUM_C
 
 bool CTOF2CalibImp::Refit(const CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode,
                           const Vector& raw, const Vector& mass) {
-  const std::size_t count = DistinctCount(mass);
-  const FlightTimeFit fit = FlightTimeFit::OfMode(ModeForMasses(mode, count), mass);
-  const bool dropsTerms = mode == CCalibrator::CALIB_STRICTLY_LINEAR ||
-                          (mode == CCalibrator::CALIB_DEFAULT && count >= 4);
-  if (fit.fitted == FlightTimeFit::kNone || dropsTerms) {
+  const FlightTimeFit fit = FlightTimeFit::OfMode(ModeForMasses(mode, DistinctCount(mass)), mass);
+  if (fit.fitted == FlightTimeFit::kNone || fit.Fits(FlightTimeFit::kSquare) ||
+      mode == CCalibrator::CALIB_STRICTLY_LINEAR) {
     return Calibrate(calibrator, mode, raw, mass);
   }
   Vector buffer;

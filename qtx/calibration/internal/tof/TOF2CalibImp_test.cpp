@@ -86,9 +86,9 @@ TEST(TOF2Calibration, EveryModeRecoversItsConstantsAndLeavesTheOthers) {
 }
 
 TEST(TOF2Calibration, FindsALargeMassOffsetBesideACubicTerm) {
-  for (const double massOffset : {-0.3, 0.3, 0.5}) {
-    const Constants truth({10000.0, 0.5, 150.0, 402400.0, 0.003}, 1e-4, massOffset);
-    const Vector masses = {600.0, 1100.0, 1600.0, 2200.0, 2700.0, 3200.0};
+  for (const double massOffset : {-0.3, 0.3, 0.42, 0.5}) {
+    const Constants truth({10000.0, 0.5, 300.0, 1.4e6, 0.004}, 1e-4, massOffset);
+    const Vector masses = {300.0, 500.0, 800.0, 1200.0, 1700.0, 2200.0, 3000.0, 4000.0};
     const Vector times = FlightTimes(truth, masses);
     CCalibrator calibrator(kBefore);
     ASSERT_TRUE(calibrator.Calibrate(times, masses));

@@ -47,13 +47,8 @@ bool CTOFCalibImp::Fit(CCalibrator::ENUM_CALIB_MODE mode, const std::vector<doub
     coefficients[1] = std::sqrt(kScale / m_current.m_dMassFactor);
   }
   if (!fit.Run(massRoots, raw, coefficients)) return false;
-  const CTOFCalibrationConstants before = m_current;
   TakeCoefficients(coefficients, fit.Fits(FlightTimeFit::kRoot));
-  const TOFLaw law(m_current);
-  bool haveMasses = true;
-  for (const double flightTime : raw) law.Mass(flightTime, haveMasses);
-  if (!haveMasses) m_current = before;
-  return haveMasses;
+  return true;
 }
 
 void CTOFCalibImp::SerializeToTofConstants(double& delay, double& interval, double& c0, double& c1,
