@@ -156,7 +156,10 @@ unsigned int CCalibrator::MinimalNumberOfPointsForCalibMode(ENUM_CALIB_MODE mode
 
 void CCalibrator::SetCalibConstants(const CCalibrationConstants& constants) {
   const int oldStrategyID = m_strategyID;
-  if (constants.GetClassID() != m_strategyID || !m_strategy) SetStrategy(constants.GetClassID());
+  const int type = constants.GetClassID() == CCalibrationConstants::TOF_TEMPERATURE_COMPENSATED_V1
+                       ? CCalibrationConstants::NO_CALIBRATION  // the number has no constants
+                       : constants.GetClassID();
+  if (type != m_strategyID || !m_strategy) SetStrategy(type);
   if (!m_strategy) m_strategyID = CCalibrationConstants::NO_CALIBRATION;
   if (m_strategyID != oldStrategyID) SetIndexLimits(-1, -1);
   m_error = CQTXError::QTX_OK;

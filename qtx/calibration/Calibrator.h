@@ -153,8 +153,8 @@ class CCalibrator : public ICalibSerialization,
   // constants are usable. To correct a calibration by one or two masses, take
   // CALIB_QUADRATIC_ELSE_SCALE: without a mode, and by CALIB_DEFAULT, the quadratic term is lost.
   // The forms with a number at the end first make it the base calibration mode. A failure leaves no
-  // calibration, except in the forms with an ENUM_CALIB_MODE: these keep the constants from before,
-  // and the error state may still be QTX_OK.
+  // calibration or, in the forms with an ENUM_CALIB_MODE, constants that the fit may have changed;
+  // the error state may still be QTX_OK then. To go on with those from before, keep a copy.
   bool Calibrate(const std::vector<double>& raw, const std::vector<double>& mass);
   bool Calibrate(const std::vector<int>& index, const std::vector<double>& mass);
   bool CalibrateDIndex(const std::vector<double>& index, const std::vector<double>& mass);

@@ -59,6 +59,15 @@ TEST(Calibrator, TakesTheStrategyOfItsConstants) {
 
   calibrator.SetStrategy(CCalibrationConstants::NO_CALIBRATION);
   EXPECT_EQ(calibrator.GetStrategyID(), CCalibrationConstants::NO_CALIBRATION);
+
+  // No constants of the library have this number; those of a host are of no type.
+  struct Foreign : CLinearCalibrationConstants {
+    E_CALIB_CLASSES GetClassID() const override { return TOF_TEMPERATURE_COMPENSATED_V1; }
+  };
+  calibrator = GoodCalibrator();
+  calibrator.SetCalibConstants(Foreign());
+  EXPECT_EQ(calibrator.GetStrategyID(), CCalibrationConstants::NO_CALIBRATION);
+  EXPECT_EQ(calibrator.GetCalibrationError(), CQTXError::CALIBRATOR_NOTINIT);
 }
 
 TEST(Calibrator, CopiesAreIndependent) {
