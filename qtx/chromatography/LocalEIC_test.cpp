@@ -107,6 +107,10 @@ TEST(LocalEIC, DescribesARangeOfTime) {
   EXPECT_EQ(peak.Get_RetTime(), 2.75);
   EXPECT_EQ(peak.Get_SNRatio(), 4.0);
   EXPECT_EQ(peak.Get_Area(), 3.0 + 6.0 + 7.0 - 3 * 1.5);
+  std::vector<double> halves = Times(9);
+  for (double& time : halves) time *= 0.5;
+  EXPECT_EQ(Make_ChromPeakFinderResult(chromatogram, 2.0, halves, 0.75, 2.0).Get_Area(),
+            peak.Get_Area());
   EXPECT_FALSE(Make_ChromPeakFinderResult(chromatogram, 0.0, Times(9), 1.5, 4.0).Has_SNRatio());
   EXPECT_FALSE(Make_ChromPeakFinderResult(chromatogram, 2.0, Times(9), 6.0, 7.0).Has_Area());
   EXPECT_FALSE(Make_ChromPeakFinderResult(chromatogram, 2.0, {}, 0.0, 9.0).Has_Area());

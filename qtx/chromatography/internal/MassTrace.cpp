@@ -181,11 +181,9 @@ void MassTrace::DescribeApex(tagChromPeakFinderResult& peak, std::size_t apex, d
   peak.Set_BaseIntEnd(0.0);
 
   const double threshold = 0.1 * y[apex];
-  const bool isTimed = std::ranges::max(m_spectra) < times.size();
   double area = 0.0, width = 0.0;
   const auto addIntervalBefore = [&](std::size_t k) {
-    const double duration = isTimed ? times[m_spectra[k]] - times[m_spectra[k - 1]]
-                                    : static_cast<double>(m_spectra[k]) - m_spectra[k - 1];
+    const double duration = Get_PlaceOfPoint(times, k) - Get_PlaceOfPoint(times, k - 1);
     area += 0.5 * (y[k] + y[k - 1]) * duration;
     width += duration;
   };

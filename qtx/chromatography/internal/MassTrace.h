@@ -71,8 +71,8 @@ class MassTrace {
 
   // Unless the trace has a peak, describes all of it by its highest point; that is final. False
   // without points. The area reaches from the apex down to a tenth of its height, in intensity
-  // times time, or times spectra when one has no time. The times stay unset then, and so does the
-  // signal-to-noise ratio unless the noise is positive.
+  // times spectra. The times stay unset when a spectrum has none, and so does the signal-to-noise
+  // ratio unless the noise is positive.
   bool Define_ChromPeakFinderResult(double noise, const std::vector<double>& times);
   // The same for the part in a range of time, whose middle stands for the apex. Without points in
   // the range no value is set.
@@ -106,6 +106,11 @@ class MassTrace {
   // Takes the points first to last of the source, as far as it has them, and nothing else of it but
   // the best signal-to-noise ratio, scaled to their height. The charge mark stays.
   void TakeRange(const MassTrace& source, std::size_t first, std::size_t last);
+
+  // The axis for the area of an apex.
+  virtual double Get_PlaceOfPoint(const std::vector<double>& /*times*/, std::size_t point) const {
+    return m_spectra[point];
+  }
 
   double m_intensitySum = 0.0;
   unsigned int m_chargeMark = 0;

@@ -49,6 +49,10 @@ class CCompoundCluster : public internal::MassTrace {
                                unsigned int last, double noise);
 
  private:
+  // The area of a compound adds this one to those of peak finders, which are areas over time.
+  double Get_PlaceOfPoint(const std::vector<double>& times, std::size_t point) const override {
+    return Get_TimeOfPoint(times, point);
+  }
   void ClearMarks();
   double MeanMass(unsigned int first, unsigned int last) const;
 
