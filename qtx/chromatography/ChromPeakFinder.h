@@ -31,8 +31,9 @@ class CChromPeakFinderImp;
 // builds the peaks. It may be called again, with other thresholds or a trace that has grown.
 //
 // The threshold of the slopes follows the noise. During the first twenty points strategies 2 and 3
-// guess it from the smallest step between two intensities, and strategy 2 keeps to such a guess
-// when these are all zero: give a minimal noise, or a segment, where a baseline sets in late.
+// guess it from the smallest step between two intensities. Events are provisional as long: over a
+// high level some are mere noise, and are taken back later. Strategy 2 keeps to such a guess when
+// these points are all zero: give a minimal noise, or a segment, where a baseline sets in late.
 // Strategy 1 cuts the tail of a peak short on a baseline that falls faster than the threshold.
 //
 // The codes are QTX_OK, CHROMPEAKFINDER_NOTINIT without settings or with an unknown strategy,
@@ -71,7 +72,8 @@ class CChromPeakFinder {
   // trail the newest point by a few smoothing widths.
   bool Has_NewEvent(bool& isStart, bool& isEnd, bool& isApex, double& time);
 
-  // Strategy 3 estimates the noise anew for arrays; for vectors it keeps that of the detection.
+  // Strategy 3 estimates the noise anew for arrays; for vectors it keeps that of the detection,
+  // unless this had too few points.
   void Detect(const float* times, const float* intensities, unsigned int count,
               CQTXError::ERRORCODES& error);
   void Detect(const std::vector<double>* times, const std::vector<double>* intensities,

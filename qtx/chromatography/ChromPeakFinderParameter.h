@@ -62,6 +62,7 @@ class CChromPeakFinderParameter : public CParameter {
 
   // The change of intensity from point to point above which the trace rises or falls. Without it,
   // half the noise, or less when the smoothing is so wide that it leaves less in the slopes.
+  // Strategy 1 misses wide and weak peaks without it, whatever the smoothing.
   void Set_SlopeThreshold(double slope) { m_own.slopeThreshold.Set(slope); }
   bool Get_SlopeThreshold(double& slope) const { return m_own.slopeThreshold.Get(slope); }
   bool Has_SlopeThreshold() const { return m_own.slopeThreshold.Has(); }
@@ -82,7 +83,8 @@ class CChromPeakFinderParameter : public CParameter {
   bool Has_Segments() const { return m_own.segments.Has(); }
   const std::vector<unsigned int>& Get_Segments_Ref() const { return m_own.segments.Value(); }
 
-  // Noise. Where most points of a trace are 0, every estimate gives its smallest count.
+  // Noise. Where most points of a trace are 0, it is the height of a single ion, if there are any
+  // between two zeros.
 
   // The noise as a function of the time or as a constant, in place of any estimate.
   void Set_Noise(const CFunction& noise) { m_own.noise.Set(noise); }

@@ -139,6 +139,11 @@ TEST_P(WorkingStrategy, RefusesWhatDoesNotFit) {
     refusing.Detect(&two, &two, error);
     EXPECT_EQ(error, CQTXError::CHROMPEAKFINDER_NOISE);
   }
+  int status;
+  CChromPeakFinderParameter negativeAtAPoint;
+  negativeAtAPoint.Set_Noise(CFunction(CFunction::FM_LINEAR, {1, 1.9, 2}, {5, 5, -1}, status));
+  Make(negativeAtAPoint).Detect(&two, &two, error);
+  EXPECT_EQ(error, CQTXError::QTX_OK);
   const float point = 0;
   finder.Detect(&point, &point, 0, error);
   EXPECT_EQ(error, CQTXError::CHROMPEAKFINDER_ARRAY);

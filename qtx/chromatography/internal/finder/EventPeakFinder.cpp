@@ -50,9 +50,9 @@ CQTXError::ERRORCODES EventPeakFinder::TakePoints(std::span<const T> x, std::spa
   if (!(m_settings.slopeThreshold.value_or(0.0) >= 0.0)) return CQTXError::CHROMPEAKFINDER_NOISE;
   for (std::int64_t i = firstNew; i < size; ++i) {
     if (!std::isfinite(x[i]) || !std::isfinite(y[i])) return CQTXError::CHROMPEAKFINDER_ARRAY;
-    if (m_settings.noise && !((*m_settings.noise)(x[i]) >= 0.0)) {
-      return CQTXError::CHROMPEAKFINDER_NOISE;
-    }
+  }
+  if (m_settings.noise && !(MeanOverTime(*m_settings.noise, x.front(), x.back()) >= 0.0)) {
+    return CQTXError::CHROMPEAKFINDER_NOISE;
   }
   m_isBuilt = false;
   m_eventsBefore = CurrentEvents().size();
@@ -96,29 +96,32 @@ bool EventPeakFinder::Has_NewEvent(bool& isStart, bool& isEnd, bool& isApex, dou
 
 void EventPeakFinder::Detect(const float* x, const float* y, unsigned int count, Code& error) {
   DetectEvents(x, y, count, error);
-  if (error == CQTXError::QTX_OK) error = BuildPeaks(true);
+  if (error == CQTXError::QTX_OK) error = BuildPeaks(0);
 }
 
 void EventPeakFinder::Detect(const Values* x, const Values* y, Code& error) {
   DetectEvents(x, y, error);
   if (error != CQTXError::QTX_OK) return;
-  error = BuildPeaks(m_settings.rules.finalNoise != FinderRules::FinalNoise::kByTypeForArraysOnly);
+  const bool isKept = m_settings.rules.finalNoise == FinderRules::FinalNoise::kByTypeForArraysOnly;
+  error = BuildPeaks(isKept ? m_trace.LastSegment() + (m_noise.EndsWithGuess() ? 0 : 1) : 0);
 }
 
-CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(bool estimatesNoise) {
+// The noise of the detection is kept for the segments before the first one that is estimated.
+CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t firstEstimated) {
   if (m_trace.Size() == 0) return CQTXError::QTX_OK;
   m_closedEvents = m_detector.Found();
   m_detector.TerminateEvents(m_settings, m_trace, m_noise.SlopeThreshold(m_trace.LastSegment()),
                              m_trace.Size() - 1, m_closedEvents);
 
   m_finalNoise = m_noise.OfSegments();
-  if (estimatesNoise && !m_settings.noise && !m_closedEvents.empty()) {
-    const int error = m_finalEstimator.Estimate(m_settings, m_trace, m_finalNoise);
+  if (firstEstimated <= m_trace.LastSegment() && !m_settings.noise && !m_closedEvents.empty()) {
+    const int error = m_finalEstimator.Estimate(m_settings, m_trace, firstEstimated, m_finalNoise);
     if (error != CQTXError::QTX_OK) return static_cast<Code>(error);
   }
   if (m_settings.rules.hull) {
     PeakBorders(m_settings, m_trace, m_noise, m_closedEvents, m_borderBuffers).Place();
   }
+  SplitAtBaseline(m_trace, m_closedEvents);
 
   m_result.ClearResult();
   m_isBuilt = PeakBuilder(m_settings, m_trace, m_finalNoise, m_result.m_peaks, m_builderBuffers)

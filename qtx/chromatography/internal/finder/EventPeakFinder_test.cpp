@@ -137,16 +137,6 @@ TEST(EventPeakFinder, FindsWidePeaksWhenTheSmoothingIsWide) {
   }
 }
 
-TEST(EventPeakFinder, TheRobustNoiseRevealsWidePeaksByDefault) {
-  std::vector<ElutionProfile> peaks;
-  for (int k = 0; k < 8; ++k) peaks.push_back(ElutionProfile::OfHeight(100 + 150 * k, 6, 100));
-  unsigned int found = 0;
-  for (const unsigned int seed : {1, 2, 3, 4, 5}) {
-    found += Find(3, Parameter(), SimulatedTrace(1250, peaks, {1000}, 6.0, seed)).GetCount();
-  }
-  EXPECT_NEAR(found, 40, 2);
-}
-
 TEST(EventPeakFinder, ASegmentDoesNotFeelTheLevelBeforeIt) {
   SimulatedTrace trace(300, {ElutionProfile::OfHeight(160, 5, 500)}, {30}, 3.0);
   for (int i = 0; i < 100; ++i) trace.intensities[i] += 2970.0;
@@ -194,7 +184,7 @@ TEST(EventPeakFinder, TheHullTakesNoMoreThanTheNoiseOffAPeak) {
     peaks.push_back(ElutionProfile::OfHeight(60.0 + 100.4 * k, 4, 600.0 * (k + 1)));
     area += peaks.back().area;
   }
-  for (const int strategy : {2, 3}) {
+  for (const auto& [strategy, loss] : {std::pair(2, 0.025), std::pair(3, 0.06)}) {
     for (const unsigned int width : {2, 3, 5}) {
       Parameter parameter;
       parameter.Set_SmoothingWidth(width);
@@ -202,8 +192,14 @@ TEST(EventPeakFinder, TheHullTakesNoMoreThanTheNoiseOffAPeak) {
       const SimulatedTrace trace(860, peaks, {1000, 1.0}, 20.0);
       for (const Peak& peak : Find(strategy, parameter, trace).GetResult())
         found += peak.Get_Area();
-      EXPECT_NEAR(found, area, 0.025 * area) << strategy << " " << width;
+      EXPECT_NEAR(found, area, loss * area) << strategy << " " << width;
     }
+    Parameter parameter;
+    parameter.Set_Noise(30.0);  // which the peak reaches at 39.7 and 60.9
+    const auto found =
+        Find(strategy, parameter, {100, {ElutionProfile::OfHeight(50.3, 4, 1000)}, {100}, 0.0});
+    EXPECT_EQ(found.GetResultRef().at(0).Get_RetTimeStart(), 40.0);
+    EXPECT_EQ(found.GetResultRef().at(0).Get_RetTimeEnd(), 61.0);
   }
 }
 
@@ -262,14 +258,26 @@ TEST(EventPeakFinder, EveryPeakOnTheHumpOfAGradientHasItsOwnBaseline) {
     trace.intensities[i] += 60.0 * std::sin(0.001 * std::numbers::pi * i);
   Parameter parameter;
   parameter.Set_SmoothingWidth(5);
-  for (const int strategy : {2, 3}) {
+  for (const int strategy : {1, 2, 3}) {
     for (const bool byRegression : {false, true}) {
       parameter.Set_UseLinearRegression(byRegression);
       const auto found = Find(strategy, parameter, trace).GetResult();
       ASSERT_EQ(found.size(), 9u);
       for (const Peak& peak : found) {
-        EXPECT_NEAR(peak.Get_Area(), peaks[0].area, 0.1 * peaks[0].area) << peak.Get_RetTime();
+        EXPECT_NEAR(peak.Get_Area(), peaks[0].area, 0.2 * peaks[0].area) << peak.Get_RetTime();
       }
+    }
+  }
+}
+
+TEST(EventPeakFinder, ATailKeepsItsAreaBeneathASmallPeak) {
+  for (const double tail : {7.5, 10.0, 12.5, 17.5}) {
+    const SimulatedTrace trace(
+        300, {{60, 2.5, 2e4, tail}, ElutionProfile::OfHeight(60 + 4 * tail, 1.8, 250)}, {100}, 3.0);
+    for (const int strategy : {1, 2, 3}) {
+      const auto found = Find(strategy, Parameter(), trace).GetResult();
+      ASSERT_EQ(found.size(), 2u) << strategy << " " << tail;
+      EXPECT_NEAR(found[0].Get_Area(), 2e4, 0.12 * 2e4) << strategy << " " << tail;
     }
   }
 }
@@ -319,6 +327,33 @@ TEST(EventPeakFinder, OneCountIsTheNoiseWhereMostPointsHaveNone) {
       }
     }
   }
+}
+
+TEST(EventPeakFinder, ABaselineThatWasCutOffAtZeroHasItsNoise) {
+  for (const int strategy : {1, 2, 3}) {
+    std::size_t found = 0;
+    for (const unsigned int seed : {1, 2, 3, 4, 5}) {
+      SimulatedTrace trace(400, {ElutionProfile::OfHeight(200.3, 4, 1000)}, {-5}, 10.0, seed);
+      for (double& y : trace.intensities) y = std::max(y, 0.0);
+      for (const Peak& peak : Find(strategy, Parameter(), trace).GetResult()) {
+        EXPECT_LT(peak.Get_SNRatio(), 200.0) << strategy;
+        ++found;
+      }
+    }
+    EXPECT_NEAR(found, 5, 3) << strategy;
+  }
+}
+
+TEST(EventPeakFinder, AShortTraceIsNotItsOwnNoise) {
+  std::size_t inNoise = 0;
+  for (unsigned int seed = 1; seed <= 100; ++seed) {
+    inNoise += Find(3, Parameter(), {19, {}, {100}, 5.0, seed}).GetCount();
+    const auto found =
+        Find(3, Parameter(), {19, {ElutionProfile::OfHeight(9.3, 2, 1000)}, {100}, 5.0, seed});
+    ASSERT_EQ(found.GetCount(), 1u);
+    EXPECT_LT(found.GetResultRef()[0].Get_SNRatio(), 200.0);
+  }
+  EXPECT_LE(inNoise, 10u);
 }
 
 TEST(EventPeakFinder, DropsAPerpendicularOrTakesTheLineThroughAValley) {

@@ -70,21 +70,4 @@ class EventLine {
   double m_time, m_signal, m_slope;
 };
 
-inline EventLine ChordOf(const Chromatogram& trace, PointRange range) {
-  return {EventOnTrace(EventCode::ID_PEAK_START, trace, range.first),
-          EventOnTrace(EventCode::ID_PEAK_END, trace, range.last)};
-}
-
-// Half the height of the band that holds the points of a range and runs along its chord.
-inline double DistanceFromChord(const Chromatogram& trace, PointRange range,
-                                const EventLine& chord) {
-  double lowest = 0.0, highest = 0.0;
-  for (std::int64_t i = range.first; i <= range.last; ++i) {
-    const double height = trace.intensities[i] - chord(trace.times[i]);
-    lowest = std::min(lowest, height);
-    highest = std::max(highest, height);
-  }
-  return 0.5 * (highest - lowest);
-}
-
 }  // namespace ZELM::QTX::internal

@@ -25,15 +25,11 @@ struct FinderRules {
     kThirdDifferences,  // their median; the same guess
   } runningNoise;
 
-  // How many standard errors of a slope, taken from that noise, its threshold has.
-  double slopeErrors;
-
   // The noise behind the signal-to-noise ratios.
   enum class FinalNoise { kSlidingOrHalvorn, kByType, kByTypeForArraysOnly } finalNoise;
 
   // The baseline onto which starts and ends are moved, if they are.
   std::optional<HullBaseLine::Generation> hull;
-  double hullLift;  // above the lowest points, as a part of the noise
   bool limitsRegressionMoves;
 
   CArea::ENUM_STRATEGY area;
@@ -46,10 +42,8 @@ struct FinderRules {
 
 inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefore,
                                       .runningNoise = FinderRules::RunningNoise::kSlidingAtOnce,
-                                      .slopeErrors = 2.0,
                                       .finalNoise = FinderRules::FinalNoise::kSlidingOrHalvorn,
                                       .hull = std::nullopt,
-                                      .hullLift = 0.0,
                                       .limitsRegressionMoves = false,
                                       .area = CArea::SPLINE,
                                       .knowsFACMode = false,
@@ -58,10 +52,8 @@ inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefor
 
 inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kSliding,
-                                      .slopeErrors = 4.0,
                                       .finalNoise = FinderRules::FinalNoise::kByType,
                                       .hull = HullBaseLine::Generation::kSecond,
-                                      .hullLift = 1.0,
                                       .limitsRegressionMoves = false,
                                       .area = CArea::SPLINE,
                                       .knowsFACMode = true,
@@ -70,10 +62,8 @@ inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart
 
 inline constexpr FinderRules kRulesV3{.apex = FinderRules::Apex::kHighestSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kThirdDifferences,
-                                      .slopeErrors = 1.0,
                                       .finalNoise = FinderRules::FinalNoise::kByTypeForArraysOnly,
                                       .hull = HullBaseLine::Generation::kThird,
-                                      .hullLift = 1.0 / 3.0,
                                       .limitsRegressionMoves = true,
                                       .area = CArea::POINT_CELLS,
                                       .knowsFACMode = true,

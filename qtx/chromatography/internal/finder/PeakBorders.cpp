@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <numeric>
-#include <optional>
 
 #include "qtx/foundation/internal/Numbers.h"
 
@@ -17,9 +16,8 @@
 // or turn upward again. That level is the standard error that the slope of such a line has in
 // noise. Both work in points and heights alone, so that the unit of time does not matter.
 //
-// Afterwards an end and a start that have met are a valley, unless the trace runs straight there.
-// Valleys go to the lowest point between their peaks, and borders move inward to where the line
-// under their group leaves the trace.
+// Afterwards an end and a start that have met are a valley. Valleys go to the lowest point between
+// their peaks, and borders move inward to where the line under their group leaves the trace.
 
 namespace ZELM::QTX::internal {
 
@@ -30,7 +28,55 @@ namespace {
 // From so many points between its start and its end on, a peak is long.
 constexpr std::int64_t kLongPeak = 10;
 
+// Whether the trace comes to rest above the line between two apexes. A peak falls at least as fast
+// as an exponential, and a tail just so: down to the lowest point there is more area under either.
+bool RestsBetween(const Chromatogram& trace, PointRange apexes, const EventLine& line) {
+  constexpr double kClearlyLess = 0.9;
+  const auto heightAt = [&](std::int64_t i) { return trace.intensities[i] - line(trace.times[i]); };
+  double area = -0.5 * (heightAt(apexes.first) + heightAt(apexes.last));
+  std::int64_t valley = apexes.first;
+  for (std::int64_t i = apexes.first; i <= apexes.last; ++i) {
+    area += heightAt(i);
+    if (heightAt(i) < heightAt(valley)) valley = i;
+  }
+  const double lowest = heightAt(valley);
+  if (!(lowest > 0.0)) return false;
+
+  double ofExponentials = 0.0;
+  for (const std::int64_t apex : {apexes.first, apexes.last}) {
+    const double height = heightAt(apex);
+    const double mean = height > lowest ? (height - lowest) / std::log(height / lowest) : lowest;
+    ofExponentials += static_cast<double>(std::abs(apex - valley)) * (mean - lowest);
+  }
+  return area - static_cast<double>(apexes.last - apexes.first) * lowest <
+         kClearlyLess * ofExponentials;
+}
+
 }  // namespace
+
+// On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
+// peaks. Under a whole group of them the baseline would be a single line.
+void SplitAtBaseline(const Chromatogram& trace, Events& events) {
+  const auto lowest = [&](std::int64_t first, std::int64_t last) {
+    const auto y = trace.intensities.begin();
+    return std::min_element(y + first, y + last) - y;
+  };
+  std::int64_t start = 0;  // of the group
+  for (std::int64_t i = 0; i < std::ssize(events); ++i) {
+    if (events[i].Get_Code() == ID_PEAK_START) start = i;
+    if (!events[i].Is_PeakMax()) continue;
+    const std::int64_t next = FindEvent(events, ID_PEAK_MAX, i + 1);
+    const std::int64_t end = FindEvent(events, ID_PEAK_END, i + 1);
+    if (next > end || end == std::ssize(events)) continue;
+
+    const std::int64_t left = PointOf(events[i]), right = PointOf(events[next]);
+    if (!RestsBetween(trace, {left, right}, {events[start], events[end]})) continue;
+    const std::int64_t middle = (left + right) / 2;
+    const auto between = events.erase(events.begin() + i + 1, events.begin() + next);
+    events.insert(between, {EventOnTrace(ID_PEAK_END, trace, lowest(left, middle)),
+                            EventOnTrace(ID_PEAK_START, trace, lowest(middle, right))});
+  }
+}
 
 void PeakBorders::Place() {
   if (m_events.empty()) return;
@@ -52,7 +98,6 @@ void PeakBorders::Place() {
       PlaceOnHull(segment);
     }
   }
-  SplitAtStraightStretches();
   PlaceValleys();
 
   std::int64_t start = FindEvent(m_events, ID_PEAK_START, 0);
@@ -180,55 +225,6 @@ void PeakBorders::MergeEndsAndStarts(const Segment& segment, std::int64_t length
   m_events.erase(m_events.begin() + kept, m_events.begin() + segment.end);
 }
 
-// On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
-// peaks. Under a whole group of them the baseline would be a single line.
-void PeakBorders::SplitAtStraightStretches() {
-  Events& split = m_buffers.events;
-  split.clear();
-  for (std::int64_t i = 0; i < std::ssize(m_events); ++i) {
-    split.push_back(m_events[i]);
-    if (m_events[i].Get_Code() != ID_PEAK_VALLEY || i == 0 || i + 1 == std::ssize(m_events)) {
-      continue;
-    }
-    const std::optional<PointRange> baseline = BaselineBetween(m_events[i - 1], m_events[i + 1]);
-    if (!baseline) continue;
-    split.back() = EventOnTrace(ID_PEAK_END, m_trace, baseline->first);
-    split.push_back(EventOnTrace(ID_PEAK_START, m_trace, baseline->last));
-  }
-  m_events = split;
-}
-
-// Where the trace runs straight between two apexes, from three standard deviations of the wider
-// peak on and for as long: a valley between peaks that overlap is bent.
-std::optional<PointRange> PeakBorders::BaselineBetween(const CDetectionEvent& before,
-                                                       const CDetectionEvent& after) const {
-  constexpr double kShareOfHeight = 0.03;
-  const std::int64_t left = PointOf(before), right = PointOf(after), middle = (left + right) / 2;
-  if (!before.Is_PeakMax() || !after.Is_PeakMax() || left >= right ||
-      m_trace.SegmentOf(left) != m_trace.SegmentOf(right)) {
-    return std::nullopt;
-  }
-  // A flank is steepest one standard deviation from the apex.
-  const auto slopes = m_trace.slopes.begin();
-  const std::int64_t fall = std::min_element(slopes + left, slopes + middle + 1) - slopes;
-  const std::int64_t rise = std::max_element(slopes + middle, slopes + right + 1) - slopes;
-  const std::int64_t length = 3 * std::max<std::int64_t>({fall - left, right - rise, 1});
-
-  const auto isStraight = [&](std::int64_t first) {
-    const PointRange range{first, first + length - 1};
-    const EventLine chord = ChordOf(m_trace, range);
-    const double height = std::min(chord.HeightOf(EventOnTrace(ID_PEAK_MAX, m_trace, left)),
-                                   chord.HeightOf(EventOnTrace(ID_PEAK_MAX, m_trace, right)));
-    return DistanceFromChord(m_trace, range, chord) < kShareOfHeight * height;
-  };
-  const std::int64_t step = std::max<std::int64_t>(length / 8, 1);
-  std::int64_t end = left + length, start = right - 2 * length + 1;
-  while (end <= start && !isStraight(end)) end += step;
-  while (end <= start && !isStraight(start)) start -= step;
-  if (end > start) return std::nullopt;
-  return PointRange{end + length / 2, start + length / 2};
-}
-
 void PeakBorders::PlaceValleys() {
   for (std::int64_t i = 1; i + 1 < std::ssize(m_events); ++i) {
     if (m_events[i].Get_Code() != ID_PEAK_VALLEY) continue;
@@ -244,7 +240,6 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
   SubtractHull(segment);
   double noise = m_noise.OfSegments()[segment.number];
   if (noise == RunningNoise::kUnknown) noise = 0.0;
-  noise *= m_settings.rules.hullLift;
   for (std::int64_t i = segment.points.first; i <= segment.points.last; ++i) {
     m_baseline[i] = m_y[i] - m_baseline[i] + noise;
   }
@@ -343,7 +338,8 @@ bool PeakBorders::IsLevel(std::int64_t point, const Regression& regression) cons
 }
 
 // Where the border of the peak goes that lies from its apex in the direction `outward`, -1 for a
-// start and 1 for an end.
+// start and 1 for an end. A start stops at the first level line; the end of a long peak goes on to
+// the last, as tails do. It is on these stretches that a limit to the moves holds.
 std::int64_t PeakBorders::BorderByRegression(std::int64_t position, std::int64_t limit,
                                              const Regression& regression, int outward) const {
   const bool isLimited = m_settings.rules.limitsRegressionMoves;
@@ -378,7 +374,6 @@ std::int64_t PeakBorders::BorderByRegression(std::int64_t position, std::int64_t
     }
     if (m_y[i] < m_y[border]) border = i;
   }
-  // The tail of a long peak goes on as long as it is level.
   if (outward > 0 && isLong) {
     while (border < limit && IsLevel(border + 1, regression) && !mayNotReach(border + 1)) ++border;
   }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "qtx/chromatography/internal/finder/Events.h"
@@ -60,9 +59,6 @@ class PeakBorders {
   template <class NewPoint>
   void MoveBorders(const Segment& segment, NewPoint newPoint);
   void MergeEndsAndStarts(const Segment& segment, std::int64_t length);
-  void SplitAtStraightStretches();
-  std::optional<PointRange> BaselineBetween(const CDetectionEvent& before,
-                                            const CDetectionEvent& after) const;
   void PlaceValleys();
 
   void PlaceOnHull(const Segment& segment);
@@ -87,5 +83,8 @@ class PeakBorders {
   Buffers& m_buffers;
   std::vector<double>& m_baseline;
 };
+
+// Parts groups at the valleys that lie on the baseline.
+void SplitAtBaseline(const Chromatogram& trace, Events& events);
 
 }  // namespace ZELM::QTX::internal

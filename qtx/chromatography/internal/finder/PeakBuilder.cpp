@@ -55,6 +55,19 @@ void SetTypes(Peak& peak, unsigned char left, unsigned char right) {
   peak.Set_BaselineType(right, 1);
 }
 
+// Half the height of the band that holds the points of a range and runs along its chord.
+double DistanceFromChord(const Chromatogram& trace, PointRange range) {
+  const EventLine chord(EventOnTrace(ID_PEAK_START, trace, range.first),
+                        EventOnTrace(ID_PEAK_END, trace, range.last));
+  double lowest = 0.0, highest = 0.0;
+  for (std::int64_t i = range.first; i <= range.last; ++i) {
+    const double height = trace.intensities[i] - chord(trace.times[i]);
+    lowest = std::min(lowest, height);
+    highest = std::max(highest, height);
+  }
+  return 0.5 * (highest - lowest);
+}
+
 CDetectionEvent Grounded(CDetectionEvent event) {
   SetBaselineOf(event, event.Get_Signal());
   return event;
@@ -241,7 +254,7 @@ bool PeakBuilder::IsRamp(const Peak& rider, PointRange range) const {
   const double noise = m_noise[m_trace.SegmentOf(rider.Get_Index())];
   const double leastPeak = 2.0 * CChromPeakFinderParameter::kDefaultThreshSN * noise;
   const double tolerance = std::min(leastPeak, kShareOfHeight * rider.Get_Intensity());
-  return DistanceFromChord(m_trace, range, ChordOf(m_trace, range)) < tolerance;
+  return DistanceFromChord(m_trace, range) < tolerance;
 }
 
 // The peak from the last border to the event at `end`. Its width is sought between the current

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "qtx/noise/HistogramNoise.h"
+#include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX::internal {
@@ -28,23 +29,22 @@ double SlidingNoise(CSldBaseLineImp& sliding, std::vector<double>& residuals, Po
   return sliding.Noise();
 }
 
-// One count, where single ions are counted and most points have none. Nothing scatters there but
-// the peaks, so that no other estimate applies. 0 for any other trace.
-double NoiseOfCounts(const Chromatogram& trace, PointRange range) {
+// Where single ions are counted most points have none, and nothing scatters but the peaks. The
+// noise is one ion then, which is what stands between two zeros. 0 for any other trace.
+double NoiseOfSingleIons(const Chromatogram& trace, PointRange range) {
   const std::span points(&trace.intensities[range.first], range.Count());
+  std::vector<double> ions, scratch;
   if (2 * std::ranges::count(points, 0.0) <= range.Count()) return 0.0;
-  double smallest = std::numeric_limits<double>::infinity();
-  for (const double intensity : points) {
-    if (intensity > 0.0) smallest = std::min(smallest, intensity);
+  for (std::size_t i = 1; i + 1 < points.size(); ++i) {
+    if (points[i] > 0.0 && points[i - 1] == 0.0 && points[i + 1] == 0.0) ions.push_back(points[i]);
   }
-  return std::isfinite(smallest) ? smallest : 0.0;
+  return Quantile(ions, 0.5, scratch);
 }
 
 // Half of what the estimate for ion traps finds in the third derivative. Its histogram is made for
 // counts; other units are brought to its range by whole decades, which keeps the edges of its bins.
 double HalvornNoise(IonTrapNoise& estimator, const Chromatogram& trace, std::int64_t smoothingWidth,
                     bool isLimitedToTwoBins = true) {
-  if (const double count = NoiseOfCounts(trace, {0, trace.Size() - 1}); count > 0.0) return count;
   constexpr int kOrder = 3;
   const int width = std::max(static_cast<int>(smoothingWidth), 1);
   const double oneCount = std::pow(10.0, std::floor(std::log10(OneCount(trace.intensities))));
@@ -52,23 +52,12 @@ double HalvornNoise(IonTrapNoise& estimator, const Chromatogram& trace, std::int
          estimator.Estimate(trace.intensities, 0, kOrder, width, isLimitedToTwoBins, oneCount);
 }
 
-double MeanOverTime(const CFunction& noise, const Chromatogram& trace, PointRange range) {
-  constexpr int kSamples = 20;
-  const double start = trace.times[range.first];
-  if (range.Count() == 1) return noise(start);
-  const double step = (trace.times[range.last] - start) / (kSamples - 1);
-  double sum = 0.0;
-  for (int i = 0; i < kSamples; ++i) sum += noise(start + i * step);
-  return sum / kSamples;
-}
-
-// The threshold of the slopes as a part of the noise. A slope over n points has a standard error of
-// sqrt(12 / (n (n² - 1))) times the deviation of a point, so that a wide filter allows for far less
-// than half the noise.
-double ThresholdOfSlopes(const FinderSettings& settings) {
-  const double n = static_cast<double>(2 * settings.smoothingWidth + 1);
-  const double error = n > 1.0 ? std::sqrt(12.0 / (n * (n * n - 1.0))) : 1.0;
-  return std::min(0.5, settings.rules.slopeErrors * error);
+// The threshold of the slopes as a part of the noise: half of it. A slope over n points has a
+// standard error of sqrt(12 / (n (n² - 1))) times the deviation of a point, and a wide filter
+// leaves so little that wide peaks show above twice that.
+double ThresholdOfSlopes(std::int64_t smoothingWidth) {
+  const double n = 2.0 * static_cast<double>(smoothingWidth) + 1.0;
+  return std::min(0.5, 2.0 * std::sqrt(12.0 / (n * (n * n - 1.0))));
 }
 
 // A threshold of zero would let no stretch count as level, not even a constant one.
@@ -93,6 +82,15 @@ double Pop(std::vector<double>& heap, Order order) {
 }
 
 }  // namespace
+
+double MeanOverTime(const CFunction& noise, double start, double end) {
+  constexpr int kSamples = 20;
+  if (start == end) return noise(start);
+  const double step = (end - start) / (kSamples - 1);
+  double sum = 0.0;
+  for (int i = 0; i < kSamples; ++i) sum += noise(start + i * step);
+  return sum / kSamples;
+}
 
 double ThirdDifferenceNoise::Follow(const std::vector<double>& residuals, PointRange range) {
   if (range.first != m_first) {
@@ -136,7 +134,8 @@ void RunningNoise::Configure(const FinderSettings& settings, Chromatogram& trace
   int error;
   m_sliding.SetParameter(sliding, error);
   RestartEstimates();
-  m_slopeThreshold = settings.slopeThreshold || settings.noise ? 0.5 : ThresholdOfSlopes(settings);
+  m_slopeThreshold =
+      settings.slopeThreshold || settings.noise ? 0.5 : ThresholdOfSlopes(settings.smoothingWidth);
   m_noise.resize(trace.SegmentCount());
   if (settings.slopeThreshold || trace.LastFinal() < 0) {
     Restart(settings);
@@ -154,6 +153,7 @@ void RunningNoise::RestartEstimates() {
   int error;
   m_sliding.Reset(error);
   m_differences.Restart();
+  m_endsWithGuess = false;
   m_lastFinal = 0;
   m_guessedFrom = {-1, -1};
 }
@@ -170,8 +170,8 @@ bool RunningNoise::Update(const FinderSettings& settings, Chromatogram& trace,
     PointRange range = trace.Points(segment);
     if (segment == open) range.last = std::max(trace.LastFinal(), range.first);
     double& noise = m_noise[segment];
-    const bool isTooShort = segment == open && range.Count() < kEnoughPoints && !settings.noise;
-    noise = isTooShort ? 0.0 : Estimate(settings, trace, range);
+    m_endsWithGuess = segment == open && range.Count() < kEnoughPoints && !settings.noise;
+    noise = m_endsWithGuess ? 0.0 : Estimate(settings, trace, range);
     if (!(noise > 0.0)) noise = Guess(settings, trace, range);
   }
   return true;
@@ -203,7 +203,9 @@ bool RunningNoise::UpdateAtOnce(const FinderSettings& settings, Chromatogram& tr
 
 double RunningNoise::Estimate(const FinderSettings& settings, Chromatogram& trace,
                               PointRange range) {
-  if (settings.noise) return MeanOverTime(*settings.noise, trace, range);
+  if (settings.noise) {
+    return MeanOverTime(*settings.noise, trace.times[range.first], trace.times[range.last]);
+  }
   return settings.AtLeastMinimal(settings.rules.runningNoise ==
                                          FinderRules::RunningNoise::kThirdDifferences
                                      ? m_differences.Follow(trace.residuals, range)
@@ -233,15 +235,11 @@ double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& t
 // The noise in what a parabola over five points takes away.
 int FinalNoise::EstimateFromResiduals(const FinderSettings& settings,
                                       Parameter::ENUM_NOISE_TYPE type, const Chromatogram& trace,
-                                      std::vector<double>& noise) {
+                                      std::size_t firstSegment, std::vector<double>& noise) {
   m_residuals.resize(trace.Size());
   int error = CQTXError::QTX_OK;
-  for (std::size_t segment = 0; segment <= trace.LastSegment(); ++segment) {
+  for (std::size_t segment = firstSegment; segment <= trace.LastSegment(); ++segment) {
     const PointRange range = trace.Points(segment);
-    if (const double count = NoiseOfCounts(trace, range); count > 0.0) {
-      noise[segment] = settings.AtLeastMinimal(count);
-      continue;
-    }
     m_smoothing.Apply(trace.intensities, m_residuals, range.first, range.first, range.last);
     for (std::int64_t i = range.first; i <= range.last; ++i) {
       m_residuals[i] = trace.intensities[i] - m_residuals[i];
@@ -264,19 +262,24 @@ int FinalNoise::EstimateFromResiduals(const FinderSettings& settings,
 }
 
 int FinalNoise::Estimate(const FinderSettings& settings, const Chromatogram& trace,
-                         std::vector<double>& noise) {
-  noise.assign(trace.SegmentCount(), 0.0);
+                         std::size_t firstSegment, std::vector<double>& noise) {
   Parameter::ENUM_NOISE_TYPE type = settings.parameter.Get_NoiseType();
   if (settings.rules.finalNoise == FinderRules::FinalNoise::kSlidingOrHalvorn) {
     type = settings.parameter.Get_UseHalvornHistNoise() ? Parameter::NOISE_HALVORN_HIST
                                                         : Parameter::NOISE_SLIDING;
   }
   if (type == Parameter::NOISE_SLIDING || type == Parameter::NOISE_HISTOGRAM) {
-    return EstimateFromResiduals(settings, type, trace, noise);
+    const int error = EstimateFromResiduals(settings, type, trace, firstSegment, noise);
+    if (error != CQTXError::QTX_OK) return error;
+  } else {
+    const bool isLimitedToTwoBins = type != Parameter::NOISE_HALVORN_HIST_WIDE;
+    std::fill(noise.begin() + firstSegment, noise.end(),
+              settings.AtLeastMinimal(HalvornNoise(m_ionTrap, trace, 1, isLimitedToTwoBins)));
   }
-  const bool isLimitedToTwoBins = type != Parameter::NOISE_HALVORN_HIST_WIDE;
-  std::ranges::fill(noise,
-                    settings.AtLeastMinimal(HalvornNoise(m_ionTrap, trace, 1, isLimitedToTwoBins)));
+  for (std::size_t segment = firstSegment; segment <= trace.LastSegment(); ++segment) {
+    const double ofIons = NoiseOfSingleIons(trace, trace.Points(segment));
+    if (ofIons > 0.0) noise[segment] = settings.AtLeastMinimal(ofIons);
+  }
   return CQTXError::QTX_OK;
 }
 

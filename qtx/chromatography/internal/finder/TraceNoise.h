@@ -9,6 +9,9 @@
 
 namespace ZELM::QTX::internal {
 
+// The mean of a noise that depends on the time.
+double MeanOverTime(const CFunction& noise, double start, double end);
+
 // The noise of a growing range of residuals, from the median of their third differences at a lag of
 // two points. Residuals of zero are left out. A new point costs a logarithm of their number.
 class ThirdDifferenceNoise {
@@ -42,6 +45,8 @@ class RunningNoise {
   bool Update(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
 
   const std::vector<double>& OfSegments() const { return m_noise; }
+  // Whether the last segment has too few points for an estimate.
+  bool EndsWithGuess() const { return m_endsWithGuess; }
   double SlopeThreshold(std::size_t segment) const { return m_slopeThreshold * m_noise[segment]; }
 
  private:
@@ -51,6 +56,7 @@ class RunningNoise {
   double Guess(const FinderSettings& settings, const Chromatogram& trace, PointRange range);
 
   std::vector<double> m_noise;
+  bool m_endsWithGuess = false;
   double m_slopeThreshold = 0.5;  // as a part of the noise
   std::int64_t m_lastFinal = 0;   // at the update before
   CSldBaseLineImp m_sliding;
@@ -61,17 +67,18 @@ class RunningNoise {
   double m_lowest = kUnknown, m_nextLowest = kUnknown;  // two different intensities of any sign
 };
 
-// The noise of every segment of a whole trace, by the type that the settings and the rules name.
+// The noise of the segments of a whole trace, by the type that the settings and the rules name.
 class FinalNoise {
  public:
-  // Gives the code of the estimator.
-  int Estimate(const FinderSettings& settings, const Chromatogram& trace,
+  // Sets that of the segments from the first one given on. Gives the code of the estimator.
+  int Estimate(const FinderSettings& settings, const Chromatogram& trace, std::size_t firstSegment,
                std::vector<double>& noise);
 
  private:
   int EstimateFromResiduals(const FinderSettings& settings,
                             CChromPeakFinderParameter::ENUM_NOISE_TYPE type,
-                            const Chromatogram& trace, std::vector<double>& noise);
+                            const Chromatogram& trace, std::size_t firstSegment,
+                            std::vector<double>& noise);
 
   ParabolaFilter m_smoothing{ParabolaFilter::Output::kValue, 2};
   std::vector<double> m_residuals;

@@ -41,6 +41,23 @@ TEST(RunningNoise, IsGuessedWhileThePointsAreFew) {
   EXPECT_EQ(noise.OfSegments()[0], RunningNoise::kUnknown);
   for (const double intensity : {7, -1, 4, 9, 2}) append(intensity);
   EXPECT_EQ(noise.OfSegments()[0], 4.0);
+  EXPECT_EQ(noise.SlopeThreshold(0), 2.0);
+}
+
+TEST(RunningNoise, LeavesLessInTheSlopesOfAWideFilter) {
+  for (const auto& [width, threshold] :
+       {std::pair(1, 0.5), {2, 0.5}, {3, 0.377964}, {8, 0.099015}}) {
+    CChromPeakFinderParameter parameter;
+    parameter.Set_SmoothingWidth(width);
+    parameter.Set_MinimalNoise(1.0);
+    const FinderSettings settings(kRulesV2, parameter);
+    Chromatogram trace;
+    RunningNoise noise;
+    noise.Configure(settings, trace);
+    trace.Append(0.0, 0.0);
+    noise.Update(settings, trace, 0);
+    EXPECT_NEAR(noise.SlopeThreshold(0), threshold, 1e-6) << width;
+  }
 }
 
 }  // namespace
