@@ -282,6 +282,19 @@ TEST(EventPeakFinder, ATailKeepsItsAreaBeneathASmallPeak) {
   }
 }
 
+// Noise makes several apexes on a wide peak, and lets the trace rest nowhere between them.
+TEST(EventPeakFinder, AWidePeakKeepsItsAreaWhenItScatters) {
+  for (const unsigned int seed : {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}) {
+    SimulatedTrace trace(300, {{150, 25, 1e5}}, {20}, 2.0, seed);
+    std::mt19937 random(seed);
+    std::normal_distribution<double> factor(1.0, 0.1);
+    for (double& y : trace.intensities) y *= factor(random);
+    double area = 0.0;
+    for (const Peak& peak : Find(2, Parameter(), trace).GetResult()) area += peak.Get_Area();
+    EXPECT_NEAR(area, 1e5, 0.15 * 1e5) << seed;
+  }
+}
+
 TEST(EventPeakFinder, ATraceWithoutNoiseHasItsPeakOnAnyLevel) {
   for (const int strategy : {1, 2, 3}) {
     for (const double level : {0.0, 100.0, 400.1, 5000.0}) {

@@ -30,8 +30,8 @@ constexpr std::int64_t kLongPeak = 10;
 
 // Whether the trace comes to rest above the line between two apexes. A peak falls at least as fast
 // as an exponential, and a tail just so: down to the lowest point there is more area under either.
+// The apexes may be noise as well, which over n points adds up to sqrt(n) times their height.
 bool RestsBetween(const Chromatogram& trace, PointRange apexes, const EventLine& line) {
-  constexpr double kClearlyLess = 0.9;
   const auto heightAt = [&](std::int64_t i) { return trace.intensities[i] - line(trace.times[i]); };
   double area = -0.5 * (heightAt(apexes.first) + heightAt(apexes.last));
   std::int64_t valley = apexes.first;
@@ -42,14 +42,15 @@ bool RestsBetween(const Chromatogram& trace, PointRange apexes, const EventLine&
   const double lowest = heightAt(valley);
   if (!(lowest > 0.0)) return false;
 
-  double ofExponentials = 0.0;
+  double ofExponentials = 0.0, highest = 0.0;
   for (const std::int64_t apex : {apexes.first, apexes.last}) {
     const double height = heightAt(apex);
     const double mean = height > lowest ? (height - lowest) / std::log(height / lowest) : lowest;
     ofExponentials += static_cast<double>(std::abs(apex - valley)) * (mean - lowest);
+    highest = std::max(highest, height - lowest);
   }
-  return area - static_cast<double>(apexes.last - apexes.first) * lowest <
-         kClearlyLess * ofExponentials;
+  const double points = static_cast<double>(apexes.last - apexes.first);
+  return area - points * lowest + std::sqrt(points) * highest < ofExponentials;
 }
 
 }  // namespace
