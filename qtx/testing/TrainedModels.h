@@ -1,6 +1,7 @@
 #pragma once
 
 #include <boost/make_shared.hpp>
+#include <iostream>
 #include <sstream>
 #include <vector>
 
@@ -13,13 +14,16 @@ struct TrainedModel {
   TrainedModel(const CClassificationMethodParameter& parameter,
                const CClassificationDataContainer::Data& classes,
                IProgressEvent* progress = nullptr, IRequest* request = nullptr) {
-    std::ostringstream ofReport;
+    std::ostringstream ofReport, ofOutput;
     CRandom random;
     model.Set_NumberOfClasses(classes.size());
+    std::streambuf* const standardOutput = std::cout.rdbuf(ofOutput.rdbuf());
     error = FindMethodKind(parameter.GetClassID())
                 ->train(parameter, {boost::make_shared<CClassificationDataContainer>(classes),
                                     &ofReport, progress, request, model, random});
+    std::cout.rdbuf(standardOutput);
     report = ofReport.str();
+    output = ofOutput.str();
   }
 
   template <class Model>
@@ -37,7 +41,7 @@ struct TrainedModel {
 
   CClassificationModel model;
   CQTXError::ERRORCODES error;
-  std::string report;
+  std::string report, output;
 };
 
 // What a whole model, or its trained part, decides about vectors.

@@ -90,8 +90,8 @@ class CClusteringParameterCentroid : public CClusteringParameter {
 
   // Cross-validates the sizes from 0.05 to 4 in steps of 0.05, which suit features of deviation 1,
   // and gives the middle of those at which the product of the classes' rates is largest. When all
-  // miss a class, it also tries that many deviations of the features. The result is 0 when no size
-  // recognises two classes.
+  // miss a class, or the best ones lie at an end, it also tries that many deviations of the
+  // features. The result is 0 when no size recognises two classes.
   //
   // Beyond 1.5 times the reference size, the first size that loses a whole class ends the scan, so
   // kWholeScan never does. Up to 50 vectors are left out one by one, of more a tenth is left out

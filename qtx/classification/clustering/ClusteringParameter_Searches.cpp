@@ -25,14 +25,7 @@ class SizeTrials {
  public:
   SizeTrials(const CClassificationDataContainer& data, const std::vector<unsigned int>& columns)
       : m_classes(data.size()), m_vectors(SelectedFeatures::OfAll(data.GetData(), columns)) {
-    if (!m_vectors || columns.empty()) return;
-    DrawFolds();
-    for (std::size_t p = 0; p < m_vectors->size(); ++p) {
-      for (std::size_t q = 0; q < p; ++q) {
-        const double gap = SquaredFeatureDistance((*m_vectors)[p], (*m_vectors)[q]);
-        if (gap < m_smallestGap) m_smallestGap = gap;
-      }
-    }
+    if (m_vectors && !columns.empty()) DrawFolds();
   }
 
   // The root mean square of the deviations of the features.
@@ -54,13 +47,10 @@ class SizeTrials {
   // The share of each class that is recognised; 0 for a class that is never tested.
   std::vector<double> CorrectRates(double size) {
     std::vector<double> correct(m_classes), tested(m_classes);
-    m_mostClusters = 0;
     for (const Fold& fold : m_folds) {
       const SelectedFeatures& vectors = *m_vectors;
       const double squaredRadius = SquaredClusterRadius(size, vectors.Width());
-      if (squaredRadius < m_smallestGap) return correct;  // no two vectors share a cluster
       m_clusters.Found(vectors, fold.training, squaredRadius);
-      m_mostClusters = std::max(m_mostClusters, m_clusters.size());
       m_members.assign(m_clusters.size() * m_classes, 0);
       for (const unsigned int p : fold.training) {
         const NearestCluster nearest = m_clusters.Nearest(vectors[p]);
@@ -78,9 +68,6 @@ class SizeTrials {
     for (std::size_t c = 0; c < m_classes; ++c) correct[c] /= std::max(tested[c], 1.0);
     return correct;
   }
-
-  // Whether the last size was so large that one cluster held all, as it will at larger sizes.
-  bool HadOneCluster() const { return m_mostClusters == 1; }
 
  private:
   struct Fold {
@@ -108,8 +95,6 @@ class SizeTrials {
   std::size_t m_classes;
   std::optional<SelectedFeatures> m_vectors;
   std::vector<Fold> m_folds;
-  double m_smallestGap = std::numeric_limits<double>::infinity();  // squared, between two vectors
-  std::size_t m_mostClusters = 0;
   LeaderClusters m_clusters;
   std::vector<unsigned int> m_members;  // of each cluster and class
 };
@@ -120,21 +105,19 @@ double Product(const std::vector<double>& rates, double smallestRate) {
   return product;
 }
 
+bool MissesClass(const std::vector<double>& rates) { return std::ranges::count(rates, 0.0) > 0; }
+
 // The sizes at which the classes are recognised best.
 struct BestSizes {
-  bool RecognisesAll() const { return std::ranges::count(rates, 0.0) == 0; }
-  // A few vectors that happen to lie side by side are no recognition.
-  bool RecognisesMost() const {
-    return std::ranges::all_of(rates, [](double rate) { return rate > 0.5; });
-  }
-
   double first = 0.0, last = 0.0, score = 0.0;
   std::vector<double> rates;
 };
 
+constexpr double kStep = 0.05, kLargestSize = 4.0;
+
 // Tries the sizes from 0.05 to 4 units.
 BestSizes Scan(SizeTrials& trials, double unit, double referenceSize) {
-  constexpr double kStep = 0.05, kLargestSize = 4.0, kReachBeyondReference = 1.5;
+  constexpr double kReachBeyondReference = 1.5;
   constexpr double kRateOfMissedClass = 0.01;  // with 0 all sizes that miss one would be equal
   BestSizes best;
   for (double size = kStep; size <= kLargestSize; size += kStep) {
@@ -142,9 +125,8 @@ BestSizes Scan(SizeTrials& trials, double unit, double referenceSize) {
     const double score = Product(rates, kRateOfMissedClass);
     if (score > best.score) best = {size * unit, size * unit, score, rates};
     if (score == best.score) best.last = size * unit;
-    const bool losesClass = best.RecognisesAll() && std::ranges::count(rates, 0.0) > 0;
-    const bool isBeyond = size * unit > kReachBeyondReference * referenceSize;
-    if (losesClass && (isBeyond || trials.HadOneCluster())) break;
+    const bool losesClass = MissesClass(rates) && !MissesClass(best.rates);
+    if (losesClass && size * unit > kReachBeyondReference * referenceSize) break;
   }
   return best;
 }
@@ -179,7 +161,8 @@ double CClusteringParameterCentroid::CalculateOptimalClusterSize(
     std::ostream* const stream, double referenceSize) const {
   SizeTrials trials(data, columns);
   BestSizes best = Scan(trials, 1.0, referenceSize);
-  if (!best.RecognisesMost()) {
+  const bool isInside = best.first > kStep && best.last + kStep <= kLargestSize;
+  if (!isInside || MissesClass(best.rates)) {
     const BestSizes ofDeviations = Scan(trials, trials.Deviation(), referenceSize);
     if (ofDeviations.score > best.score) best = ofDeviations;
   }

@@ -203,9 +203,8 @@ TEST(ClusteringCentroid, FitnessCountsClustersPurityAndCloseness) {
   };
   CClusteringParameterCentroid parameter = Centroids(1.0);
   const double base = 3.0 / 3.0 - 2.0 / 6.0;
-  EXPECT_DOUBLE_EQ(
-      fitness(parameter),
-      base + (1.0 - base / 3.0) * (std::atan(1.0 / std::cbrt(256.0)) / std::numbers::pi + 0.5));
+  EXPECT_DOUBLE_EQ(fitness(parameter),
+                   base + (1.0 - base / 3.0) * (std::atan(1.0 / 256.0) / std::numbers::pi + 0.5));
   parameter.SetWithDistanceOptimization(false);
   EXPECT_DOUBLE_EQ(fitness(parameter), base);
   parameter.Set_FitnessType(CClusteringParameterCentroid::FEW_CLEAN_CLUSTERS);
@@ -329,9 +328,9 @@ TEST(ClusteringKNN, FitnessFollowsItsThreeFormulas) {
   };
   const Data apart = {{{0.0}, {1.0}}, {{3.0}, {4.0}}};
   EXPECT_EQ(fitness(apart, Parameter::CORRECT_CLASSIFIED), 0.0);
+  // The gap is 4 times the distance within the classes, and there are four vectors.
   for (const Data& data : {apart, Data{{{0.0}, {1e-3}}, {{3e-3}, {4e-3}}}}) {
-    EXPECT_DOUBLE_EQ(fitness(data, Parameter::CORRECT_WITH_DISTANCE),
-                     std::atan(1.0 / 4.0) / std::numbers::pi + 0.5);
+    EXPECT_DOUBLE_EQ(fitness(data, Parameter::CORRECT_WITH_DISTANCE), 0.5 + 0.5 / (1 + 4) / 4);
   }
   EXPECT_DOUBLE_EQ(fitness(apart, Parameter::BETWEEN_CLASS_DISTANCES),
                    2.0 * (2.0 - 81.0 / 256.0 - 16.0 / 81.0) / 12.0);
@@ -356,7 +355,7 @@ TEST(ClusteringKNN, GivesTheTermsOfItsFitnessFromADistanceMatrix) {
   clustering.CalculateDiffForBetweenClassFitness(distances, term);
   EXPECT_DOUBLE_EQ(term, 65.0 / 486.0);
   clustering.CalculateDistancesForCorrectClassifiedFitness(distances, term);
-  EXPECT_DOUBLE_EQ(term, std::atan(1.0 / 4.0) / std::numbers::pi + 0.5);
+  EXPECT_DOUBLE_EQ(term, std::atan(1.0 / 16.0) / std::numbers::pi + 0.5);
 
   CClusteringParameterKNN penalised = Neighbours(2, false);
   penalised.Set_PenaltyMatrix({{0.0, 0.5}, {1.0, 0.0}});

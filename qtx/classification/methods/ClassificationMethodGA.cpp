@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iostream>
 #include <limits>
 #include <numeric>
 
@@ -131,7 +132,7 @@ CQTXError::ERRORCODES CClassificationMethodGA::ApplyMethod(
     SetOutlierStatisticOf(trained, data->GetData());
   }
   model.Set_ModelMethod(&trained);
-  report << "Method GA finished ..." << std::endl;
+  std::cout << "Method GA finished ..." << std::endl;
   return operation.Finish(outcome);
 }
 

@@ -15,9 +15,9 @@ class CClassificationMethodGA : public CClassificationMethod {
 
   E_KORVANT_METHOD GetClassID() const override { return METHOD_GA; }
 
-  // Gives the model its trained part. A stop between two generations still stores the best
-  // individual. Stream, progress and request may be null. The codes of refusal start with
-  // CCLASSIFICATION_:
+  // Gives the model its trained part, and says so on the standard output. A stop between two
+  // generations still stores the best individual. Stream, progress and request may be null. The
+  // codes of refusal start with CCLASSIFICATION_:
   //   PARAMETER_OBJECT_MISSING          no settings, no clustering parameter, no first vector
   //   PARAMETER_INCORRECT_MIN_MAX       the minimal size is 0 or above the maximal one
   //   PARAMETER_CLUSTER_SIZE_MISSING    an automatic cluster size without weights, or no size at

@@ -50,7 +50,11 @@ class MethodGA : public testing::Test {
                               TrainingHost* host = nullptr) {
     CRandom random(CRandom::SUBTRACTIVE, seed);
     model = CClassificationModel();
-    return Method().ApplyMethod(&parameter, Share(data), report, host, host, model, random);
+    testing::internal::CaptureStdout();
+    const auto code =
+        Method().ApplyMethod(&parameter, Share(data), report, host, host, model, random);
+    testing::internal::GetCapturedStdout();
+    return code;
   }
   const Individual& Winner() const {
     return dynamic_cast<const CClassificationModelMethodGA&>(*model.Get_MethodModel()).Get_Model();

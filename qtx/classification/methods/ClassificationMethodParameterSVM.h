@@ -64,13 +64,14 @@ class CClassificationMethodParameterSVMLinear
   void Set_TypeOfSolver(E_SVM_OPTIMIZER_TYPE solver) { m_solver = solver; }
   E_SVM_OPTIMIZER_TYPE Get_TypeOfSolver() const { return m_solver; }
   // The cost of a training vector on the wrong side of the margin. By default it follows from the
-  // spread of the vectors, and classes of unequal size weigh the same.
+  // spread of the vectors, and the quadratic program lets sides of unequal size weigh the same.
   void Set_ConstantK(double cost) { m_constantK = cost; }
   double Get_ConstantK() const { return m_constantK; }
 
   // For the quadratic program. With weighting, which is on by default, a vector costs the less, the
   // further it lies from the line through the two class means; sigma is the distance at which its
-  // cost falls to 1/e, in units of the root mean square of all these distances, and 2.5 by default.
+  // cost falls to 1/e, and 2.5 by default. It counts as at least the root mean square of all these
+  // distances.
   void Set_UseDataPointWeighting(bool use) { m_useWeighting = use; }
   bool Get_UseDataPointWeighting() const { return m_useWeighting; }
   void Set_ConstantSigma(double sigma) { m_constantSigma = sigma; }

@@ -139,7 +139,7 @@ std::vector<unsigned int> RankedColumns(const std::vector<double>& values, bool 
 }  // namespace
 
 CQTXError::ERRORCODES CClassificationMethodQuickClassifier::ApplyMethod(
-    const Parameter& parameter, const CClassificationDataContainer& data, std::ostream* stream,
+    const Parameter& parameter, const CClassificationDataContainer& data, std::ostream*,
     IProgressEvent*, IRequest*, CClassificationModel& model, CRandom&) const {
   const std::optional<std::size_t> features = FeatureCountOf(data.GetData());
   if (!features || data[0].empty()) return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
@@ -156,14 +156,13 @@ CQTXError::ERRORCODES CClassificationMethodQuickClassifier::ApplyMethod(
   trained.SetTraitsData(std::move(traits));
   trained.SetSortMode(sortMode);
   if (parameter.GetUseOutlierMode()) SetOutlierStatisticOf(trained, data.GetData());
-  error = SelectBestColumns(parameter, data, stream, trained);
+  error = SelectBestColumns(parameter, data, trained);
   model.Set_ModelMethod(&trained);
   return error;
 }
 
 CQTXError::ERRORCODES CClassificationMethodQuickClassifier::SelectBestColumns(
-    const Parameter& parameter, const CClassificationDataContainer& data, std::ostream* stream,
-    Model& model) {
+    const Parameter& parameter, const CClassificationDataContainer& data, Model& model) {
   const std::optional<Ranking> ranking = RankingOf(model.GetSortMode());
   if (!ranking) return CQTXError::UNKNOWN;
   std::vector<double> values;
@@ -183,7 +182,7 @@ CQTXError::ERRORCODES CClassificationMethodQuickClassifier::SelectBestColumns(
   parameter.GetNumberOfUsedTraits(count);
   if (count == Parameter::kAutomaticNumberOfUsedTraits) {
     const unsigned int most = std::min<std::size_t>(kMostColumnsTried, values.size());
-    const ColumnCount best = SearchColumnCount(data.GetData(), most, useBest, Report(stream));
+    const ColumnCount best = SearchColumnCount(data.GetData(), most, useBest);
     if (best.error != CQTXError::QTX_OK || best.correctRate <= 0.0) {
       model.Set_BestColumnsAndWeights({}, {});
       return best.error;

@@ -20,8 +20,8 @@ class CClassificationMethodQuickClassifier : public CClassificationMethod {
 
   E_KORVANT_METHOD GetClassID() const override { return METHOD_QUICKCLASSIFIER; }
 
-  // Gives the model its trained part. The stream, which may be null, receives the trials of the
-  // search for the number of features; progress, request and generator are not used.
+  // Gives the model its trained part. The search for the number of features writes its trials to
+  // the standard output; stream, progress, request and generator are not used.
   //   CCLASSIFICATION_SPECTRA_DATA                      no vectors in the first class, or vectors
   //                                                     of unequal length
   //   CCLASSIFICATION_PARAMETER_FIXED_INDEX_TOO_LARGE   a fixed index names no feature
@@ -44,8 +44,7 @@ class CClassificationMethodQuickClassifier : public CClassificationMethod {
  private:
   static ERRORCODES SelectBestColumns(
       const CClassificationMethodParameterQuickClassifier& parameter,
-      const CClassificationDataContainer& data, std::ostream* stream,
-      CClassificationModelMethodQuickClassifier& model);
+      const CClassificationDataContainer& data, CClassificationModelMethodQuickClassifier& model);
 };
 
 }  // namespace ZELM::QTX

@@ -90,8 +90,8 @@ TEST(QuickClassifier, RanksColumnsAndCompletesTheFixedOnes) {
 
   const TrainedModel searched = trainedWith(0, {2});  // alone, the fixed column decides nothing
   EXPECT_THAT(searched.Columns(), ElementsAre(1, 2));
-  EXPECT_THAT(searched.report, StartsWith("Class 0: true = 0  unclassified = 2\n"));
-  EXPECT_EQ(std::ranges::count(searched.report, '\n'), 4 * 2);
+  EXPECT_THAT(searched.output, StartsWith("Class 0: true = 0  unclassified = 2\n"));
+  EXPECT_EQ(std::ranges::count(searched.output, '\n'), 4 * 2);
   std::ostringstream text;
   parameter.PrintParameters(&text);
   EXPECT_EQ(text.str(),
@@ -134,11 +134,12 @@ TEST(QuickClassifier, DecidesAsComputedByHand) {
 
 TEST(QuickClassifier, ADocumentKeepsTheBestColumnsAndHugeValues) {
   CQTXError::ERRORCODES error;
-  const Model model = ModelOf({{0, 1e308, 0.0, {0, 4}, {1, 1}, 0.0, 1e-30, 1.0},
-                               {1, 0.0, 0.0, {0, 4}, {1, 1}, 0.0, 0.01, 1.0}},
+  const Model model = ModelOf({{0, 1e308, 0.0, {0, 4}, {1, 1}, 0.0, 1e-60, 1.0},
+                               {1, 0.0, 0.0, {0, 4}, {1, 1}, 0.0, 1e-15, 1.0},
+                               {2, 0.0, 0.0, {0, 4}, {1, 1}, 0.0, 1e-15, 1.0}},
                               Model::SORT_PVALUE_TTA);
   const CClassificationModel stored = WrittenAndRead(model, error);
-  EXPECT_THAT(Decided(stored, {{1.0, 4.0}}).classes, ElementsAre(0));
+  EXPECT_THAT(Decided(stored, {{0.0, 4.0, 4.0}}).classes, ElementsAre(0));
   const Trait read = static_cast<const Model*>(stored.Get_MethodModel())->GetTraitsData()[0];
   EXPECT_EQ(read.GetDeltaAverageArithmetic(), 1e308);
 

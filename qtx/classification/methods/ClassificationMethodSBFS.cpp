@@ -33,14 +33,13 @@ std::vector<double> CalculateSignificanceScores(const ClassVectors& classes, std
   return scores;
 }
 
-// The two features of the smallest p-values, or all but the two of the largest.
+// The two features of the smallest p-values, or all others.
 FloatingSearch::Subset StartSubset(const std::vector<double>& scores, bool isForward) {
   std::vector<unsigned int> order = IndicesBelow(scores.size());
   std::ranges::stable_sort(order, AscendingNaNLast(),
                            [&](unsigned int feature) { return scores[feature]; });
-  order.resize(isForward ? 2 : scores.size() - 2);
-  FloatingSearch::Subset subset(scores.size());
-  for (const unsigned int feature : order) subset[feature] = true;
+  FloatingSearch::Subset subset(scores.size(), !isForward);
+  subset[order[0]] = subset[order[1]] = isForward;
   return subset;
 }
 

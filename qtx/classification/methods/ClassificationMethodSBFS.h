@@ -18,8 +18,8 @@ class CClassificationMethodSBFS : public CClassificationMethod {
 
   // Gives the model its trained part. The p-values of Welch's test for every feature go to the file
   // pvalues_ttest.dat in the working directory. A forward search starts with the two features of
-  // the smallest ones, a backward search without the two of the largest. After a stop the model may
-  // hold the best choice so far. Stream, progress and request may be null; nothing is drawn.
+  // the smallest ones, and a backward search without them. After a stop the model may hold the best
+  // choice so far. Stream, progress and request may be null; nothing is drawn.
   //   CCLASSIFICATION_PARAMETER_OBJECT_MISSING     no clustering parameter
   //   CCLASSIFICATION_SPECTRA_DATA                 no vectors in one of the first two classes,
   //                                                unequal vectors, or too few features to start

@@ -72,14 +72,15 @@ TEST_F(MethodSBFS, TrainsAModelThatSurvivesItsDocument) {
   }
 }
 
-TEST_F(MethodSBFS, StartsWithTheMostSignificantFeatures) {
+TEST_F(MethodSBFS, StartsWithTheTwoMostSignificantFeaturesOrWithoutThem) {
   UseNeighbours();
-  const auto data = GaussianClouds(2, 6, 4, 12.0);
-  for (const auto direction : {Parameter::SBFS_FORWARD, Parameter::SBFS_BACKWARD}) {
+  const auto data = GaussianClouds(2, 6, 5, 12.0);
+  for (const auto& [direction, start] :
+       {std::pair{Parameter::SBFS_FORWARD, " 0 1 \n"}, {Parameter::SBFS_BACKWARD, " 2 3 4 \n"}}) {
     parameter.Set_Direction(direction);
     report.str("");
     ASSERT_EQ(Train(data), CQTXError::QTX_OK);
-    EXPECT_THAT(report.str(), testing::HasSubstr(" Peak Indices: 0 1 \n"));
+    EXPECT_THAT(report.str(), testing::HasSubstr(std::string(" Peak Indices:") + start));
   }
 }
 

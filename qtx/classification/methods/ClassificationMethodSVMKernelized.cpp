@@ -1,7 +1,7 @@
 #include "qtx/classification/methods/ClassificationMethodSVMKernelized.h"
 
 #include "qtx/classification/methods/internal/Machines.h"
-#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCost.h"
 #include "qtx/classification/methods/internal/solvers/SMOSolver.h"
 
 namespace ZELM::QTX {
@@ -17,22 +17,15 @@ using Rows = std::vector<std::vector<double>>;
 constexpr double kShareOfTraining = 0.8;
 constexpr double kShareWithReport = 0.95;
 
-// Whether the solver has left a plane. One that ran out of steps leaves what it has reached.
-bool GivesPlane(ERRORCODES outcome) {
-  return outcome == CQTXError::QTX_OK || outcome == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED;
-}
-
-constexpr double kAutomatic = 0.0;
-
-// The default cost suits features of about 1. For much smaller ones it is too low to part classes,
-// and the automatic costs take its place.
-double CostOrAutomatic(const Parameter& parameter, const Rows& vectors,
-                       const std::vector<double>& labels) {
+// Each is for a solver that ran out of steps with the one before. The default suits features of
+// about 1: far smaller ones need more to be parted at all, and far larger ones less.
+std::vector<double> CostsToTry(const Parameter& parameter, const Rows& vectors) {
+  constexpr double kFarTooLow = 20.0;
   const double cost = parameter.Get_ConstantK();
-  if (cost != Parameter::kDefaultConstantK) return cost;
-  const std::vector<double> costs =
-      AutomaticCosts(vectors, labels, *parameter.Get_KernelParameter());
-  return std::ranges::min(costs) > cost ? kAutomatic : cost;
+  if (cost != Parameter::kDefaultConstantK) return {cost};
+  const double automatic = AutomaticCost(vectors, *parameter.Get_KernelParameter());
+  if (automatic >= kFarTooLow * cost) return {automatic};
+  return {cost, automatic};
 }
 
 // A plane that fails stays without support vectors, and the first such failure is the outcome.
@@ -41,6 +34,7 @@ ERRORCODES TrainAgainstRest(const Parameter& parameter, const ClassVectors& clas
   CClassificationKernelParameter kernel = *parameter.Get_KernelParameter();
   CSMOSolver solver(parameter.Get_ConstantK(), parameter.Get_ConstantSigma());
   const Rows vectors = AllVectorsOf(classes);
+  const std::vector<double> costs = CostsToTry(parameter, vectors);
   const std::size_t count = PlaneCount(classes);
   std::vector<Rows> supportVectors(count);
   Rows alphas(count);
@@ -48,16 +42,11 @@ ERRORCODES TrainAgainstRest(const Parameter& parameter, const ClassVectors& clas
   ERRORCODES outcome = CQTXError::QTX_OK, error = CQTXError::QTX_OK;
   for (std::size_t p = 0; p < count && error != CQTXError::QTX_USER_ABORT; ++p) {
     const std::vector<double> labels = CreateRestDataLabeling(classes, p);
-    const auto trainAt = [&](double cost) {
+    for (const double cost : costs) {
       solver.SetC(cost);
       solver.Train(vectors, labels, kernel, biases[p], supportVectors[p], alphas[p], error, nullptr,
                    operation.Request());
-    };
-    trainAt(CostOrAutomatic(parameter, vectors, labels));
-    // For much larger features it is so high that the solver runs out of steps.
-    if (error == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED &&
-        parameter.Get_ConstantK() == Parameter::kDefaultConstantK) {
-      trainAt(kAutomatic);
+      if (error != CQTXError::CSMOSOLVER_CONVERGENCE_FAILED) break;
     }
     if (GivesPlane(error) && alphas[p].empty()) error = CQTXError::CSMOSOLVER_NO_SUPPORTVECTORS;
     if (GivesPlane(outcome) && error != CQTXError::QTX_OK) outcome = error;

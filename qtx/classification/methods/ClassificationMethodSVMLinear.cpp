@@ -1,5 +1,6 @@
 #include "qtx/classification/methods/ClassificationMethodSVMLinear.h"
 
+#include <iostream>
 #include <numeric>
 
 #include "qtx/classification/internal/FeatureVectors.h"
@@ -80,7 +81,7 @@ ERRORCODES SolveSequentially(const Parameter& parameter, Rows vectors, std::vect
   ERRORCODES error = CQTXError::QTX_OK;
   solver.Train(vectors, labels, linear, planes.biases[p], supportVectors, alphas, error, nullptr,
                request);
-  if (error != CQTXError::QTX_OK) return error;
+  if (!GivesPlane(error)) return error;
   if (supportVectors.empty()) return CQTXError::CSMOSOLVER_NO_SUPPORTVECTORS;
 
   std::vector<double>& weights = planes.weights[p];
@@ -100,16 +101,18 @@ ERRORCODES ApplyLinearSVM(const Parameter& parameter, const ClassVectors& classe
   if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
   const Rows vectors = AllVectorsOf(classes);
   const std::size_t count = PlaneCount(classes);
+  ERRORCODES outcome = CQTXError::QTX_OK;
   for (std::size_t p = 0; p < count; ++p) {
     const std::vector<double> labels = CreateRestDataLabeling(classes, p);
     const ERRORCODES error =
         parameter.Get_TypeOfSolver() == Parameter::QUADRATIC_PROGRAM
             ? SolveQuadraticProgram(parameter, vectors, labels, operation.Request(), planes, p)
             : SolveSequentially(parameter, vectors, labels, operation.Request(), planes, p);
-    if (error != CQTXError::QTX_OK) return operation.Finish(error);
+    if (!GivesPlane(error)) return operation.Finish(error);
+    if (error != CQTXError::QTX_OK) outcome = error;
     operation.Report(static_cast<double>(p) / count);
   }
-  return operation.Finish();
+  return operation.Finish(outcome);
 }
 
 void PrintFailure(const Report& report, ERRORCODES error) {
@@ -177,18 +180,20 @@ ERRORCODES CClassificationMethodSVMLinear::ApplyMethod(const Parameter& paramete
   ERRORCODES error = Check(parameter, data);
   if (error != CQTXError::QTX_OK) return error;
   Model trained;
-  error = FindDirections(parameter, data->GetData(), stream, operation, trained);
-  if (error != CQTXError::QTX_OK) return error;
+  const ERRORCODES ofDirections =
+      FindDirections(parameter, data->GetData(), stream, operation, trained);
+  if (!GivesPlane(ofDirections)) return ofDirections;
   operation.Report(kShareOfDirections);
 
   if (parameter.Get_BasisOfClustering() != Parameter::SVM_CLASSIFIER) {
     Parameter settled = parameter;
     if (settled.Get_NumberOfBestColumns() == Parameter::kAutomaticNumberOfBestColumns) {
-      error = CalculateNumberOfBestColumns(data, settled, trained, stream);
+      error = CalculateNumberOfBestColumns(data, settled, trained);
       if (error != CQTXError::QTX_OK) return error;
     }
     error = trained.DoClustering(settled, data, stream);
   }
+  if (error == CQTXError::QTX_OK) error = ofDirections;
   if (parameter.GetUseOutlierMode()) SetOutlierStatisticOf(trained, data->GetData());
   model.Set_ModelMethod(&trained);
 
@@ -209,6 +214,7 @@ ERRORCODES CClassificationMethodSVMLinear::FindDirections(const Parameter& param
   const bool endsEarly = parameter.Get_TypeOfSVM() == Parameter::FIRST_N_DIRECTIONS &&
                          parameter.Get_ConditionForBreak() == Parameter::INCREASING_SEPARATION;
   double lastSeparation = std::numeric_limits<double>::max();
+  ERRORCODES outcome = CQTXError::QTX_OK;
   for (std::size_t step = 0; step < steps; ++step) {
     const double end = kShareOfDirections * (step + 1) / steps;
     CProgressEvent ofStep = operation.Part(kShareOfDirections * step / steps, end);
@@ -216,10 +222,11 @@ ERRORCODES CClassificationMethodSVMLinear::FindDirections(const Parameter& param
     Planes planes(PlaneCount(classes));
     const ERRORCODES error =
         ApplyLinearSVM(parameter, classes, {&ofStep, operation.Request()}, planes);
-    if (error != CQTXError::QTX_OK) {
+    if (!GivesPlane(error)) {
       PrintFailure(report, error);
       return error;
     }
+    if (error != CQTXError::QTX_OK) outcome = error;
     model.m_planes.SetDataForLinearMode(planes.weights, planes.biases);
     if (endsEarly && !(planes.MeanSeparation() < lastSeparation)) break;
     lastSeparation = planes.MeanSeparation();
@@ -235,20 +242,19 @@ ERRORCODES CClassificationMethodSVMLinear::FindDirections(const Parameter& param
     operation.Report(end);
     if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
   }
-  return CQTXError::QTX_OK;
+  return outcome;
 }
 
 ERRORCODES CClassificationMethodSVMLinear::CalculateNumberOfBestColumns(
-    const CClustering::SharedData& data, Parameter& parameter, const Model& model,
-    std::ostream* stream) {
-  const Report report(stream);
+    const CClustering::SharedData& data, Parameter& parameter, const Model& model) {
   Model trial = model;
   const auto modelWith = [&](unsigned int count) {
     parameter.Set_NumberOfBestColumns(count);
     return trial.DoClustering(parameter, data, nullptr) == CQTXError::QTX_OK ? &trial : nullptr;
   };
-  const ColumnCount best = SearchColumnCount(data->GetData(), kMostColumnsTried, modelWith, report);
-  report << "dBestPrediction: " << best.correctRate << " iBestNrCols: " << best.count << std::endl;
+  const ColumnCount best = SearchColumnCount(data->GetData(), kMostColumnsTried, modelWith);
+  Report(&std::cout) << "dBestPrediction: " << best.correctRate << " iBestNrCols: " << best.count
+                     << std::endl;
   parameter.Set_NumberOfBestColumns(best.count);
   return best.error;
 }

@@ -16,9 +16,11 @@ class CClassificationMethodSVMLinear : public CClassificationMethod {
 
   E_KORVANT_METHOD GetClassID() const override { return METHOD_SVM_LINEAR; }
 
-  // Gives the model its trained part. The stream receives the separations, the trials of the search
-  // for the number of columns, and how the training vectors are classified. Stream, progress and
-  // request may be null. Failures of the solver, a stop, and these codes leave the model as it was:
+  // Gives the model its trained part. The stream receives the separations and how the training
+  // vectors are classified; the search for the number of columns writes its trials to the standard
+  // output. Stream, progress and request may be null. CSMOSOLVER_CONVERGENCE_FAILED comes with the
+  // planes that were reached. Other failures of the solver, a stop, and these codes leave the model
+  // as it was:
   //   CCLASSIFICATION_SPECTRA_DATA                      fewer than two classes, an empty one, or
   //                                                     vectors that are empty or of unequal length
   //   CCLASSIFICATION_PARAMETER_OBJECT_MISSING          no clustering parameter for the basis
@@ -48,8 +50,7 @@ class CClassificationMethodSVMLinear : public CClassificationMethod {
                                    CClassificationDataContainer::Data classes, std::ostream* stream,
                                    const internal::LongOperation& operation, Model& model);
   static ERRORCODES CalculateNumberOfBestColumns(const CClustering::SharedData& data,
-                                                 Parameter& parameter, const Model& model,
-                                                 std::ostream* stream);
+                                                 Parameter& parameter, const Model& model);
 };
 
 }  // namespace ZELM::QTX

@@ -99,27 +99,20 @@ TEST(BestColumns, TiesLeaveFewerThanWereAskedFor) {
   EXPECT_THAT(CombineFixedAndRankedColumns(best, best, 2), ElementsAre(0));
 }
 
-// Every trial reports one such line.
-int LinesAboutFirstClass(std::string_view report) {
-  int count = 0;
-  for (std::size_t at = 0; (at = report.find("\nClass 0: true", at)) != report.npos; ++at) ++count;
-  return count;
-}
-
 TEST(MethodSVMLinear, SearchesTheFewestColumnsThatClassifyBest) {
   const Data data = {{{0, 0, 0}, {0, 0, 0}}, {{4, 0, 0}, {4, 0, 0}}, {{0, 0, 2}, {0, 0, 2}}};
   Parameter parameter = WithNeighbours();
   parameter.Set_NumberOfBestColumns(Parameter::kAutomaticNumberOfBestColumns);
   const TrainedModel trained(parameter, data);
   EXPECT_THAT(trained.Columns(), ElementsAre(0, 2));
-  EXPECT_EQ(LinesAboutFirstClass(trained.report), 25);
-  EXPECT_THAT(trained.report, HasSubstr("Class 2: true = 2  unclassified = 0\n"
-                                        "dBestPrediction: 1 iBestNrCols: 2\n"));
+  EXPECT_EQ(std::ranges::count(trained.output, '\n'), 25 * 3 + 1);
+  EXPECT_THAT(trained.output, EndsWith("Class 2: true = 2  unclassified = 0\n"
+                                       "dBestPrediction: 1 iBestNrCols: 2\n"));
 
   parameter.Set_FixedIndices({1});  // with which no more columns than features can be tried
   const TrainedModel fixed(parameter, data);
   EXPECT_THAT(fixed.Columns(), ElementsAre(0, 1, 2));
-  EXPECT_EQ(LinesAboutFirstClass(fixed.report), 3);
+  EXPECT_EQ(std::ranges::count(fixed.output, '\n'), 3 * 3 + 1);
 }
 
 TEST(MethodSVMLinear, FindsOrthogonalDirectionsUntilTheMarginGrows) {
@@ -187,7 +180,7 @@ TEST(MethodSVMLinear, TellsWhyItFails) {
     p.Set_TypeOfSolver(p.SEQUENTIAL_MINIMAL_OPTIMIZATION);
     p.Set_ConstantK(1e7);
   };
-  EXPECT_THAT(codeWith(unending, {{{0.0}, {2.0}, {2.5}}, {{1.0}, {3.0}}}), Pair(3408, false));
+  EXPECT_THAT(codeWith(unending, {{{0.0}, {2.0}, {2.5}}, {{1.0}, {3.0}}}), Pair(3408, true));
   EXPECT_THAT(codeWith(penalised), Pair(1, true));
   EXPECT_THAT(codeWith(penalised, GaussianClouds(3, 2, 3, 9.0)), Pair(3642, false));
 }

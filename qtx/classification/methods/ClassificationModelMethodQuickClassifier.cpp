@@ -18,11 +18,12 @@ using Model = CClassificationModelMethodQuickClassifier;
 constexpr double kSmallestLead = 0.01;
 constexpr double kFewestVotes = std::numeric_limits<double>::min() / 2.0;
 
-// Smaller p-values tell no more, and some documents hold 0 for them.
-constexpr double kSmallestPValue = 5e-21;
-
-// The logarithms add up where the probabilities of independent features multiply.
-double WeightOfPValue(double p) { return p >= 0.0 ? -std::log(std::max(p, kSmallestPValue)) : 0.0; }
+// The logarithms add up where the probabilities of independent features multiply. A p-value of 0 is
+// one too small for a double.
+double WeightOfPValue(double p) {
+  constexpr double kSmallest = std::numeric_limits<double>::denorm_min();
+  return p >= 0.0 ? -std::log(std::max(p, kSmallest)) : 0.0;
+}
 
 double WeightOfVote(const CClassificationTrait& trait, Model::ESortMode mode) {
   switch (mode) {

@@ -27,7 +27,7 @@ class CClassificationModelMethodQuickClassifier : public CClassificationModelMet
     SORT_DELTA_AVERAGE_ARITHMETIC = 2,  // the value itself
     SORT_DELTA_AVERAGE_GEOMETRIC = 3,   // what exceeds 1
     SORT_CATEGORIZE = 4,                // the square of a positive value
-    SORT_PVALUE_TTA = 5,                // -ln p, where p is at least 5e-21
+    SORT_PVALUE_TTA = 5,                // -ln p, where 0 counts as the smallest double
     SORT_PVALUE_WKW = 6,                // the same
   };
 

@@ -93,7 +93,7 @@ void NeighbourFitness::Note(std::size_t p, std::optional<unsigned int> decided) 
 }
 
 double NeighbourFitness::Closeness() {
-  ClosenessTerm closeness(m_spreads / std::max(m_pairs, 1.0));
+  ClosenessTerm closeness;
   for (SmallestFew<double>& gaps : m_gaps) {
     const bool isLastClass = &gaps == &m_gaps.back();
     for (const double gap : gaps.Ascending()) {
@@ -103,13 +103,26 @@ double NeighbourFitness::Closeness() {
   return closeness.Value();
 }
 
+double NeighbourFitness::NearnessOfBorders() {
+  double sum = 0.0, count = 0.0;
+  for (SmallestFew<double>& gaps : m_gaps) {
+    for (const double gap : gaps.Ascending()) {
+      sum += gap;
+      ++count;
+    }
+  }
+  const double gap = sum / std::max(count, 1.0), spread = m_spreads / std::max(m_pairs, 1.0);
+  return gap > 0.0 ? spread / (spread + gap) : 1.0;
+}
+
 double NeighbourFitness::Similarity() const {
   const double n = m_training.size();
   return m_similarities / std::max(n * (n - 1.0), 1.0);
 }
 
 // The share of the vectors that are not recognised. The nearness of the classes adds a part of the
-// rest, so that it counts most where all are recognised, and the sum never exceeds 1.
+// rest, so that it counts most where all are recognised, and the sum never exceeds 1. The nearness
+// of their borders weighs less than a single vector: it only decides between equal shares.
 double NeighbourFitness::Value() {
   if (m_training.size() == 0) return 1.0;
   const Parameter::FITNESS_TYPE type = m_parameter.Get_FitnessType();
@@ -117,7 +130,9 @@ double NeighbourFitness::Value() {
                              ? m_wrong
                              : PenaltyOfMistakes(m_mistakes, m_training.Counts(), m_parameter);
   const double share = (m_unclassified + penalty) / m_training.size();
-  const double nearness = type == Parameter::CORRECT_WITH_DISTANCE ? Closeness() : Similarity();
+  const double nearness = type == Parameter::CORRECT_WITH_DISTANCE
+                              ? 0.5 + 0.5 * NearnessOfBorders() / m_training.size()
+                              : Similarity();
   return share + (1.0 - share) * nearness;
 }
 

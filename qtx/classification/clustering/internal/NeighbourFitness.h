@@ -33,12 +33,15 @@ class NeighbourFitness {
 
   const std::vector<unsigned int>& Correct() const { return m_correct; }
   const Confusion& Mistakes() const { return m_mistakes; }
-  // Of CORRECT_WITH_DISTANCE: how close the borders of the classes come, from 0.5 to 1.
+  // Of CORRECT_WITH_DISTANCE: how close the borders of the classes come, from 0.5 to 1. Value() has
+  // a measure of its own, since this one is 0.5 or 1 for all but features of about 1.
   double Closeness();
   // Of BETWEEN_CLASS_DISTANCES: how much the classes overlap, from 0 to 1.
   double Similarity() const;
 
  private:
+  // The smallest distances between the classes against those within, from 0 to 1 in any unit.
+  double NearnessOfBorders();
   void Note(std::size_t p, std::optional<unsigned int> decided);
 
   const SelectedFeatures& m_training;

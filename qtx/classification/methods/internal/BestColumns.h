@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iostream>
 #include <span>
 #include <vector>
 
@@ -32,10 +33,10 @@ struct ColumnCount {
 
 // The smallest count from 1 to `most` whose model classifies the training vectors best.
 // modelWith(count) points to that model, or is null for a count to be passed over. Every trial
-// reports a line for each class. A failure to classify ends the search.
+// writes a line for each class to the standard output. A failure to classify ends the search.
 template <class ModelWith>
-ColumnCount SearchColumnCount(const ClassVectors& classes, unsigned int most, ModelWith modelWith,
-                              const Report& report) {
+ColumnCount SearchColumnCount(const ClassVectors& classes, unsigned int most, ModelWith modelWith) {
+  const Report report(&std::cout);
   ColumnCount best;
   for (unsigned int count = 1; count <= most; ++count) {
     const auto* model = modelWith(count);

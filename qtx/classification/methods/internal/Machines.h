@@ -25,6 +25,11 @@ inline std::vector<double> CreateRestDataLabeling(const ClassVectors& classes,
   return labels;
 }
 
+// Whether a solver has left a plane. One that ran out of steps leaves what it has reached.
+inline bool GivesPlane(CQTXError::ERRORCODES outcome) {
+  return outcome == CQTXError::QTX_OK || outcome == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED;
+}
+
 inline bool AreAllOfLength(const std::vector<std::vector<double>>& vectors, std::size_t length) {
   return std::ranges::all_of(vectors, [=](const auto& vector) { return vector.size() == length; });
 }

@@ -4,10 +4,13 @@
 #include <boost/multiprecision/cpp_bin_float.hpp>
 #include <boost/multiprecision/eigen.hpp>
 #include <cmath>
+#include <iomanip>
+#include <iostream>
 #include <limits>
 #include <vector>
 
 #include "qtx/foundation/internal/LongOperation.h"
+#include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -223,7 +226,7 @@ void CQuadraticLIP2::Solve(Vector& result, ERRORCODES& error, IProgressEvent* pr
     if (m_c.size() != m_A.cols() || m_h.size() != m_A.cols() || m_b.size() != m_A.rows()) {
       return CQTXError::CQUADRATICLIP_DIMENSION;
     }
-    if (!IsFeasible(*m_start)) return CQTXError::CQUADRATICLIP_INITIAL_SOLUTION;
+    if (!CheckFeasibility(*m_start)) return CQTXError::CQUADRATICLIP_INITIAL_SOLUTION;
     const bool isConvex = (m_h.array() > 0.0).all();
     if (!isConvex || m_b.size() == 0) {
       result = *m_start;
@@ -244,12 +247,26 @@ void CQuadraticLIP2::Solve(Vector& result, ERRORCODES& error, IProgressEvent* pr
     }
     if (outcome == CQTXError::QTX_USER_ABORT) return outcome;
     result = point;
+    if (outcome != CQTXError::QTX_OK) CheckFeasibility(result);
     return operation.Finish(outcome);
   }();
 }
 
-bool CQuadraticLIP2::IsFeasible(const Vector& point) const {
-  return ((m_A * point).array() >= m_b.array() - m_epsilon).all();
+bool CQuadraticLIP2::CheckFeasibility(const Vector& point) const {
+  constexpr int kDigits = 15;
+  const Vector sides = m_A * point;
+  for (Index i = 0; i < sides.size(); ++i) {
+    if (sides[i] >= m_b[i] - m_epsilon) continue;
+    const internal::PlainNumbers plain(std::cout);
+    std::cout << "Error: solution is not feasible:\n"
+              << std::setprecision(kDigits) << "i= " << i << "  " << sides[i] << " < " << m_b[i]
+              << "\ntemp solution:\n"
+              << point << "\nleft side:\n"
+              << sides << "\nright side:\n"
+              << m_b << std::endl;
+    return false;
+  }
+  return true;
 }
 
 }  // namespace ZELM::QTX

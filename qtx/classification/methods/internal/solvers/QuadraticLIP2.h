@@ -38,10 +38,11 @@ class CQuadraticLIP2 {
   //   CQUADRATICLIP_MATRIX_INVERSION  H, or the active constraints, are singular,
   //   CQUADRATICLIP_NO_DECREASE       five iterations for each constraint did not suffice,
   //   CQUADRATICLIP_FEASIBILITY       rounding has led out of the feasible region.
+  // A point that is not feasible is printed to the standard output.
   void Solve(Vector& result, ERRORCODES& error, IProgressEvent* progress, IRequest* request) const;
 
  private:
-  bool IsFeasible(const Vector& point) const;
+  bool CheckFeasibility(const Vector& point) const;
 
   const Vector& m_c;
   const Vector& m_h;

@@ -1,6 +1,6 @@
 #include "qtx/classification/methods/internal/solvers/QuadraticLIP2.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <random>
 
@@ -85,7 +85,10 @@ TEST(QuadraticLIP2, LeavesTheResultAloneWhenItCannotStartOrIsStopped) {
   EXPECT_EQ(program.Solve(z, &host), CQTXError::QTX_USER_ABORT);
 
   program.b[3] = 0.5;
+  testing::internal::CaptureStdout();
   EXPECT_EQ(program.Solve(z), CQTXError::CQUADRATICLIP_INITIAL_SOLUTION);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+              testing::StartsWith("Error: solution is not feasible:\ni= 3  0 < 0.5\n"));
   program.b.resize(2);
   EXPECT_EQ(program.Solve(z), CQTXError::CQUADRATICLIP_DIMENSION);
   EXPECT_EQ(z.size(), 0);

@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "qtx/classification/internal/FeatureVectors.h"
-#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCost.h"
 #include "qtx/classification/methods/internal/solvers/KernelRows.h"
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -198,7 +198,9 @@ void CSMOSolver::SetScaledC(const double& boundPlus, const double& boundMinus) {
 std::vector<double> CSMOSolver::ComputeSampleBounds(
     const Rows& data, const std::vector<double>& labels,
     const CClassificationKernelParameter& kernel) const {
-  if (!(m_boundOfPositives > kMargin)) return AutomaticCosts(data, labels, kernel);
+  if (!(m_boundOfPositives > kMargin)) {
+    return std::vector<double>(data.size(), AutomaticCost(data, kernel));
+  }
   std::vector<double> bounds;
   for (const double y : labels) bounds.push_back(y > 0.0 ? m_boundOfPositives : m_boundOfNegatives);
   return bounds;

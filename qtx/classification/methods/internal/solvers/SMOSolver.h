@@ -23,7 +23,7 @@ class CSMOSolver {
   // The two constants of the methods have no bearing on this solver.
   CSMOSolver(double /*constantK*/, double /*constantSigma*/) {}
 
-  // One bound for all samples. Up to 1e-8 the bounds are automatic, see AutomaticCosts().
+  // One bound for all samples. Up to 1e-8 it is automatic, see AutomaticCost().
   void SetC(double bound);
   // A bound for each class, at least 0.1: the first is that of the negative labels. Four times its
   // bound is then added to the kernel of every sample with itself.

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "qtx/classification/internal/FeatureVectors.h"
-#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCost.h"
 #include "qtx/classification/methods/internal/solvers/KernelRows.h"
 #include "qtx/testing/LabelledVectors.h"
 
@@ -96,16 +96,15 @@ TEST(SMOSolver, ReachesTheOptimumWhenLongVectorsMakeAllMultipliersSmall) {
   for (auto& vector : data.vectors) {
     for (double& value : vector) value *= 20.0;
   }
-  const double automatic = AutomaticCosts(data.vectors, data.labels)[0];
+  const double automatic = AutomaticCost(data.vectors);
   Machine(CSMOSolver(), data).ExpectOptimal(data, automatic, automatic);
   Machine(SolverWithBound(5.0), data).ExpectOptimal(data, 5.0, 5.0);
 }
 
-TEST(AutomaticCosts, FollowTheSpreadAndGiveBothClassesOneWeight) {
+TEST(AutomaticCost, FollowsTheSpread) {
   // Squared distances of 4, 4, 4 and 36 from the centre at 7.
-  EXPECT_THAT(AutomaticCosts({{5.0}, {5.0}, {5.0}, {13.0}}, {1.0, 1.0, 1.0, -1.0}),
-              testing::Pointwise(testing::DoubleEq(), {1 / 18.0, 1 / 18.0, 1 / 18.0, 1 / 6.0}));
-  EXPECT_THAT(AutomaticCosts({{5.0}, {5.0}}, {1.0, -1.0}), testing::ElementsAre(1.0, 1.0));
+  EXPECT_DOUBLE_EQ(AutomaticCost({{5.0}, {5.0}, {5.0}, {13.0}}), 1 / 12.0);
+  EXPECT_EQ(AutomaticCost({{5.0}, {5.0}}), 1.0);
 }
 
 TEST(SMOSolver, BiasCarriesTheShareOfTheClasses) {

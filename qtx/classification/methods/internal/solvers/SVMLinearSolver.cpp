@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "qtx/classification/internal/FeatureVectors.h"
-#include "qtx/classification/methods/internal/solvers/AutomaticCosts.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCost.h"
 #include "qtx/classification/methods/internal/solvers/QuadraticLIP2.h"
 #include "qtx/foundation/internal/LongOperation.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -83,16 +83,26 @@ struct SoftMarginProgram {
   CQuadraticLIP2::Matrix A;
 };
 
-// Lowers the costs of samples that lie far from the axis, compared with the others.
+// Both classes weigh the same in sum: else a small one would be given up for a wider margin.
+std::vector<double> AutomaticCosts(const Rows& data, const std::vector<double>& labels) {
+  const double n = data.size(), cost = AutomaticCost(data);
+  const double positives = std::ranges::count_if(labels, [](double y) { return y >= 0.0; });
+  std::vector<double> costs;
+  for (const double y : labels) {
+    costs.push_back(cost * n / (2.0 * (y >= 0.0 ? positives : n - positives)));
+  }
+  return costs;
+}
+
+// Lowers the costs of samples that lie far from the axis. Where all do, as large features make
+// them, the mean of their squared distances takes the place of sigma².
 void WeightByDistance(std::vector<double>& costs, const Rows& data, const MeanAxis& axis,
                       double sigma) {
   std::vector<double> distances;
   for (const std::vector<double>& x : data) distances.push_back(axis.SquaredDistanceOf(x));
   const double mean = std::accumulate(distances.begin(), distances.end(), 0.0) / data.size();
-  if (mean == 0.0) return;
-  for (std::size_t i = 0; i < costs.size(); ++i) {
-    costs[i] *= std::exp(-distances[i] / (mean * sigma * sigma));
-  }
+  const double reach = std::max(sigma * sigma, mean);
+  for (std::size_t i = 0; i < costs.size(); ++i) costs[i] *= std::exp(-distances[i] / reach);
 }
 
 }  // namespace

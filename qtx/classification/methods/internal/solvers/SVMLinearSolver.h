@@ -20,9 +20,10 @@ class CSVMLinearSolver {
  public:
   using Rows = std::vector<std::vector<double>>;
 
-  // K is the cost of a sample on the wrong side; unless it is positive, AutomaticCosts() are taken.
-  // With weighting the cost falls as exp(-distance² / sigma²) with the distance from the line
-  // through both class means, in units of its root mean square. A sigma of 0 makes all costs 1.
+  // K is the cost of a sample on the wrong side. Unless it is positive, AutomaticCost() is taken,
+  // and both classes weigh the same in sum. With weighting the cost falls as exp(-distance² /
+  // sigma²) with the distance from the line through both class means; sigma² is at least the mean
+  // squared distance. A sigma of 0 makes all costs 1.
   CSVMLinearSolver(double constantK, double constantSigma)
       : m_constantK(constantK), m_constantSigma(constantSigma) {}
 

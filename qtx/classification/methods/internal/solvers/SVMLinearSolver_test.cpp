@@ -85,7 +85,7 @@ TEST(SVMLinearSolver, DerivesTheCosts) {
   EXPECT_NEAR(Plane(pair, 5.0).w[0], 1.0, 1e-3);
   EXPECT_NEAR(Plane(pair, 5.0, 0.0).w[0], 0.2, 1e-3);
   const LabelledVectors offAxis({{{0.1, 2.0}, {0.1, -2.0}}, {{-0.1, 2.0}, {-0.1, -2.0}}});
-  EXPECT_NEAR(Plane(offAxis, 5.0, 2.0, true).w[0], 2.0 / std::exp(0.25), 1e-3);
+  EXPECT_NEAR(Plane(offAxis, 5.0, 2.0, true).w[0], 2.0 / std::exp(1.0), 1e-3);
   EXPECT_NEAR(Plane(offAxis, 0.0).w[0], 0.4 / 4.01, 1e-3);
 }
 

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "qtx/classification/methods/ClassificationKernelParameter.h"
+
+namespace ZELM::QTX::internal {
+
+// What a machine pays for the slack of a sample when its caller sets no cost. A plane steep enough
+// to part classes costs the more the smaller the features are, so the cost is 1 over the mean
+// squared distance of the samples from their centre, as the kernel measures it.
+double AutomaticCost(const std::vector<std::vector<double>>& samples,
+                     const CClassificationKernelParameter& kernel = {});
+
+}  // namespace ZELM::QTX::internal
