@@ -36,6 +36,22 @@ TEST(CalculateHistogramNoiseV2, GivesTheNoiseAtEveryPosition) {
   }
 }
 
+TEST(CalculateHistogramNoiseV2, NoiseIsOneCountAtLeast) {
+  // In percent or scaled to 1 a count is far less.
+  for (const auto& [height, leastNoise] : {std::pair{1000.5, 1.0}, {99.5, 99.5e-6}}) {
+    std::vector<double> masses, spectrum;
+    for (int i = 0; i < 2000; ++i) {
+      masses.push_back(i);
+      spectrum.push_back(i % 100 == 50 ? height : 0.0);
+    }
+    const CSavitskyGolayParameter settings;
+    int error = CQTXError::QTX_OK;
+    CFilterBase filter(CFilterBase::HISTOGRAM_NOISE, settings, error);
+    filter.Filter(&masses, &spectrum, error);
+    EXPECT_NEAR(spectrum[1000], leastNoise, 1e-9);
+  }
+}
+
 TEST(CalculateHistogramNoiseV2, RefusesMissingAndUnequalVectors) {
   std::vector<double> masses(10), spectrum(9), none;
   CCalculateHistogramNoiseV2 filter;

@@ -5,6 +5,7 @@
 #include "qtx/filters/RunningMedianParameter.h"
 #include "qtx/foundation/internal/Setting.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -28,11 +29,14 @@ void CCalculateRunningMedian::Filter(std::vector<double>* /*in*/, std::vector<do
   const bool masksZeros =
       SettingOr(*settings, &Settings::Get_DataMasking, Settings::kDefaultDataMasking);
 
-  std::vector<double> quantiles;
-  const int status =
-      CRunningMedian<double>().RunningMedian(*out, width, quantile, quantiles, true, masksZeros);
+  // Points below half a count are masked, whatever unit the signal has.
+  const double oneCount = masksZeros ? OneCount(*out) : 1.0;
+  std::vector<double> quantiles = *out;
+  for (double& value : quantiles) value /= oneCount;
+  const int status = CRunningMedian<double>().RunningMedian(quantiles, width, quantile, quantiles,
+                                                            true, masksZeros);
   if (status == CQTXError::QTX_OK && quantiles.size() == out->size()) {
-    std::ranges::copy(quantiles, out->begin());
+    std::ranges::transform(quantiles, out->begin(), [=](double value) { return value * oneCount; });
   }
 }
 

@@ -14,7 +14,6 @@
 #include "qtx/foundation/AlgorithmsForContainers.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/foundation/internal/Vectorized.h"
-#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -296,12 +295,12 @@ CQTXError::ERRORCODES MedianOfAllPoints(const std::vector<double>& data, unsigne
 
 CQTXError::ERRORCODES MedianWithoutZeros(const std::vector<double>& data, unsigned int blockSize,
                                          double level, std::vector<double>& out) {
-  const double largestZero = 0.5 * OneCount(data);
+  constexpr double kLargestZero = 0.5;
   const std::size_t count = data.size();
   std::vector<double> kept;
   std::vector<unsigned int> lastKept;  // for each point, the index of the last one kept up to there
   auto status = CAlgorithmsForContainers<double, double>().DataMasking(data, kept, lastKept,
-                                                                       -largestZero, largestZero);
+                                                                       -kLargestZero, kLargestZero);
   if (status != CQTXError::QTX_OK) return status;
   if (kept.empty()) {
     out.clear();

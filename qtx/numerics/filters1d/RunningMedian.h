@@ -41,10 +41,9 @@ class CRunningMedian<double> {
   // With it, `out` has a value for each point, that of the window around the point; the points near
   // the ends take the value of the first or the last window.
   //
-  // maskZeros leaves out the points without intensity, those nearer to 0 than half a count, and
-  // shortens the window by their share. In spectra that don't come in counts, one counts as a
-  // millionth of the highest intensity. `out` then has a value for each point, the points left out
-  // take that of the point before them, and it is empty when all points are left out.
+  // maskZeros leaves out the points between -0.5 and 0.5 and shortens the window by their share.
+  // `out` then has a value for each point, the points left out take that of the point before them,
+  // and it is empty when all points are left out.
   //
   // data and out may be the same vector.
   CQTXError::ERRORCODES RunningMedian(const std::vector<double>& data, unsigned int blockSize,

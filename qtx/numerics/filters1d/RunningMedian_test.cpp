@@ -47,9 +47,9 @@ TEST(RunningMedian, GivesAValueForEachWindowOrForEachPoint) {
 TEST(RunningMedian, LeavesOutPointsNearZero) {
   EXPECT_THAT(RunningQuantile({0, 0, 5, 7, 0, 9}, 4, 0.5, false, true),
               ElementsAre(6, 6, 6, 7, 7, 8));
-  EXPECT_THAT(RunningQuantile({0, 0, 0.25, 0.5, 0, 1}, 4, 0.5, false, true),
-              ElementsAre(0.375, 0.375, 0.375, 0.5625, 0.5625, 0.75));
-  EXPECT_THAT(RunningQuantile({0, 0, 0}, 2, 0.5, false, true), IsEmpty());
+  EXPECT_THAT(RunningQuantile({0, 0.2, 5.5, 7, 0.4, 9}, 4, 0.5, false, true),
+              ElementsAre(6.25, 6.25, 6.25, 7.125, 7.125, 8));
+  EXPECT_THAT(RunningQuantile({0.5, -0.5, 0}, 2, 0.5, false, true), IsEmpty());
 }
 
 // The quantile of one window by its definition.

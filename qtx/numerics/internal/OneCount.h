@@ -6,17 +6,18 @@
 
 namespace ZELM::QTX::internal {
 
-// The intensity that stands for one count, next to nothing in any spectrum: 1 where all intensities
-// are whole numbers. Others may come in any unit, so that it is at most a millionth of the highest.
+// The intensity that stands for one count, next to nothing in any spectrum. That is 1, but where
+// the intensities are in percent or scaled to 1: these have decimals and nothing above 100, and
+// there it is a millionth of the highest.
 inline double OneCount(std::span<const double> intensities) {
-  const auto isWhole = [](double value) { return value == std::trunc(value); };
-  if (std::ranges::all_of(intensities, isWhole)) return 1.0;
   double highest = 0.0;
+  bool hasDecimals = false;
   for (const double value : intensities) {
-    const double height = std::abs(value);
-    if (height > highest && std::isfinite(height)) highest = height;
+    if (!std::isfinite(value)) continue;
+    highest = std::max(highest, std::abs(value));
+    hasDecimals = hasDecimals || value != std::trunc(value);
   }
-  return std::min(1.0, 1e-6 * highest);
+  return hasDecimals && highest <= 100.0 ? 1e-6 * highest : 1.0;
 }
 
 }  // namespace ZELM::QTX::internal

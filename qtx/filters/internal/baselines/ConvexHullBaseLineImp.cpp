@@ -128,6 +128,7 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
 }  // namespace
 
 void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
+  const double oneCount = y != nullptr ? OneCount(*y) : 1.0;
   const auto estimateNoise = [&](SpectrumAxis& axis, double& noise, CFunction& noiseFunction) {
     using Settings = CConvexHullV2BaseLineParameter;
     const bool logScaling = SettingOr(m_parameter, &Settings::Get_LogScalingForNoise,
@@ -135,7 +136,7 @@ void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double
     const unsigned int maxSegments = SettingOr(m_parameter, &Settings::Get_MaxSegmentsForNoise,
                                                Settings::kDefaultMaxSegmentsForNoise);
     return CHistogramNoise().CalculateNoise(axis.Masses(), *y, axis.StartMass(), axis.EndMass(),
-                                            logScaling, maxSegments, OneCount(*y), noise,
+                                            logScaling, maxSegments, oneCount, noise,
                                             noiseFunction);
   };
   error = FilterWithNoise(x, y, m_parameter, Generation::kSecond, estimateNoise, m_hull, m_result);
