@@ -86,9 +86,9 @@ class CPeakFinderResult : public internal::ResultKind<CPeakFinderResult, interna
   // the precision of 12.
   void GetAsXML(std::ostream& out, bool withWidthAndSNRatio, unsigned int method,
                 std::string creator) const;
-  // Appends the peaks of an XML document, with mass, intensity, area, width and
-  // signal-to-noise ratio. XML_CONVERSION_FAILED when it can't be parsed. XML_ELEMENT_MISSING
-  // without peak list, or at the first peak without mass; the peaks before it are appended.
+  // Appends the peaks of an XML document, with mass, intensity, area and width.
+  // XML_CONVERSION_FAILED when it can't be parsed. XML_ELEMENT_MISSING without peak list, or at the
+  // first peak without mass; the peaks before it are appended.
   ERRORCODES GetPeaksFromXML(std::istream& in);
 
  protected:

@@ -1,10 +1,11 @@
+#include <boost/io/ios_state.hpp>
 #include <istream>
+#include <locale>
 #include <optional>
 #include <ostream>
 #include <string>
 
 #include "qtx/foundation/internal/NumberText.h"
-#include "qtx/foundation/internal/PlainNumbers.h"
 #include "qtx/foundation/xml/MarkupSTL.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 
@@ -33,7 +34,7 @@ std::string JoinLines(std::istream& in) {
 
 void CPeakFinderResult::GetAsXML(std::ostream& out, bool withWidthAndSNRatio, unsigned int method,
                                  std::string creator) const {
-  const PlainNumbers plain(out);
+  const boost::io::ios_locale_saver locale(out, std::locale::classic());
   const auto write = [&](const char* tag, const auto& content) {
     out << '<' << tag << '>' << content << "</" << tag << ">\n";
   };
@@ -87,10 +88,6 @@ CQTXError::ERRORCODES CPeakFinderResult::GetPeaksFromXML(std::istream& in) {
       peak.Set_Width(*width);
     } else if (const auto resolution = read(s_XML_Resolution)) {
       peak.Set_Width(*mass / *resolution);
-    }
-    // Lists of isotope patterns have their own tag.
-    for (const char* tag : {"sn", "s2n"}) {
-      if (const auto ratio = read(tag)) peak.Set_SNRatio(*ratio);
     }
     push_back_PeakItem(peak);
     document.OutOfElem();

@@ -60,12 +60,6 @@ TEST(PeakListXML, IsReadBackBehindThePeaksOfTheList) {
   EXPECT_EQ(list.Get_Intensity(1), 2000.0);
   EXPECT_DOUBLE_EQ(list.Get_Width(1), 0.05);
   EXPECT_TRUE(std::isnan(list.Get_SNRatio(1)));
-
-  EXPECT_EQ(Read(list, Write(OnePeak(), true, "X")), CQTXError::QTX_OK);
-  EXPECT_EQ(list.Get_SNRatio(2), 12.5);
-  EXPECT_EQ(Read(list, "<pklist><pk><mass>9</mass><reso>3</reso><s2n>7</s2n></pk></pklist>"),
-            CQTXError::QTX_OK);
-  EXPECT_EQ(list.Get_SNRatio(3), 7.0);
 }
 
 TEST(PeakListXML, ReadsFilesOfOtherPrograms) {
