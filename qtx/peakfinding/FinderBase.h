@@ -69,8 +69,8 @@ class CFinderBase {
   // The others take those of the calibrator, and answer QTX_ARRAYSIZE when x lies elsewhere: then
   // points are missing, as in exports without zeros.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error);
-  // Refines the peaks by a fit to the data, with masses in x. Some finders have no such fit and do
-  // nothing.
+  // Refines the peaks by a fit to the data, with masses in x. One whose fit is not plausible gets
+  // the height 0. Some finders have no such fit and do nothing.
   void EnhanceResult(const std::vector<double>* x, const std::vector<double>* y, int& error);
   // Copies the peaks into a list of the caller's.
   void GetResult(CResult& result, int& error);

@@ -85,9 +85,9 @@ std::size_t CountGroup(Peaks peaks) {
   return count;
 }
 
-// Fits sums of Gaussians to the data, for one group of peaks after the other. A peak keeps what it
-// had if the fit puts it outside the data, halves or doubles its width, or makes it over four times
-// as high: then it has taken the place of another.
+// Fits sums of Gaussians to the data, for one group of peaks after the other. A peak gets the
+// height 0 if the fit puts it outside the data, halves or doubles its width, or makes it over four
+// times as high: then it has taken the place of another.
 class Refit {
  public:
   Refit(const Values& x, const Values& y) : m_x(x), m_y(y) {}
@@ -130,10 +130,12 @@ void Refit::Run(Peaks group) {
     const double height = *fitted++;
     const double stretch = sigma / peak.sigma;
     if (m_masses.front() <= mass && mass <= m_masses.back() && 0.5 <= stretch && stretch <= 2.0 &&
-        0.0 < height && height <= 4.0 * peak.height) {
+        0.0 <= height && height <= 4.0 * peak.height) {
       peak.mass = mass;
       peak.sigma = sigma;
       peak.height = height;
+    } else {
+      peak.height = 0.0;
     }
   }
 }

@@ -30,7 +30,8 @@ class CFinderBaseImp {
   // Refines the peaks that GetResult() delivers by a fit of Gaussians to the intensities y over the
   // ascending masses x, close peaks together. The values are in ascending order of the detected
   // masses, those of peaks with one mass against their order in the list. A peak without width or
-  // limits, or without a plausible fit, keeps what it has, with the width -1 when that is unknown.
+  // limits keeps what it has, with the width -1 when that is unknown. One whose fit is not
+  // plausible gets the height 0.
   //
   // Missing or unequal data give QTX_ARRAYSIZE and leave the values alone; otherwise the error is
   // that of GetResult().

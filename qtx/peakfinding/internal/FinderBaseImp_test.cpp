@@ -139,7 +139,7 @@ TEST(FinderBaseImp, RefinesLongChains) {
   }
 }
 
-TEST(FinderBaseImp, KeepsPeaksWithoutAPlausibleFit) {
+TEST(FinderBaseImp, GivesImplausiblePeaksNoHeight) {
   const Gaussian real{510.0, 0.2, 100.0};
   const Gaussian detected[] = {{510.0, 0.08, 100.0},  // more than twice as wide
                                {510.0, 0.45, 100.0},
@@ -149,7 +149,7 @@ TEST(FinderBaseImp, KeepsPeaksWithoutAPlausibleFit) {
     finder.Add(real, peak);
     ASSERT_EQ(finder.Refine(), CQTXError::QTX_OK);
     EXPECT_THAT(finder.mass, ElementsAre(510.0));
-    EXPECT_THAT(finder.height, ElementsAre(peak.height));
+    EXPECT_THAT(finder.height, ElementsAre(0.0));
     EXPECT_NEAR(finder.fwhm[0], peak.Width(), 1e-6);
   }
 }
@@ -172,10 +172,6 @@ TEST(FinderBaseImp, KeepsPeaksThatCannotBeFitted) {
   finder.peaks.Clear();
   finder.Add(peak, detected).m_bStartIdx = false;
   expectKept(finder, 90.0, width);
-
-  finder.peaks.Clear();
-  finder.Add(peak, {510.02, 0.2, 1.0});
-  expectKept(finder, 1.0, width);
 
   finder.peaks.Clear();
   tagPeakFinderResult& narrow = finder.Add(peak, detected);
