@@ -26,7 +26,7 @@ class BackgroundNoise : public PeakNoise {
       m_least = samples.least;
       m_mean = samples.mean;
     }
-    if (background.noise) m_least = CheckedLeastNoise(m_settings, m_least, m_mean);
+    if (background.noise) m_least = CheckedLeastNoise(m_settings, m_least, m_level);
     return CQTXError::QTX_OK;
   }
 

@@ -74,16 +74,18 @@ class CSumPeakFinderParameter
   bool Has_ResolutionMode() const { return m_own.resolution.Has(); }
 
   // Searches the spectrum five times, for ever narrower peaks, and joins the lists. The first
-  // search is for peaks of the given width, which must be that of the widest ones. Off by default.
+  // search is for peaks of the given width, which must be that of the widest ones. Takes a
+  // resolving power or a peak width; with neither there is a single search. Off by default.
   void Set_IterateDetectMode(ENUM_ITERATION_MODE mode) { m_own.iterateDetectMode.Set(mode); }
   bool Get_IterateDetectMode(ENUM_ITERATION_MODE& mode) const {
     return m_own.iterateDetectMode.Get(mode);
   }
   bool Has_IterateDetectValid() const { return m_own.iterateDetectMode.Value() != ITERATE_OFF; }
 
-  // Weak peaks are judged by the least noise of the spectrum. When that is below a tenth of the
-  // average noise, half of the average takes its place. Without this check, which is on from the
-  // start, only a negative noise is replaced.
+  // Weak peaks are judged by the least noise of the spectrum. When that is below 1, half of the
+  // noise that came with the baseline takes its place, or half of the average noise of
+  // SUM_PEAK_FINDER_ION_NOISE. Without this check, which is on from the start, only a negative
+  // noise is replaced.
   void Set_CheckNoiseAgainstOne(bool use) { m_own.checkNoiseAgainstOne = use; }
   bool Get_CheckNoiseAgainstOne() const { return m_own.checkNoiseAgainstOne; }
 

@@ -26,12 +26,10 @@ class PeakNoise {
   virtual std::optional<double> At(int index, double mass) const = 0;
 };
 
-// The least noise of a spectrum, or half of the average where the settings doubt it.
+// The least noise of a spectrum, or half of the usual one where the settings doubt it.
 inline double CheckedLeastNoise(const CSumPeakFinderParameter& settings, double least,
-                                double average) {
-  constexpr double kDoubtfulShare = 0.1;
-  const double lowest = settings.Get_CheckNoiseAgainstOne() ? kDoubtfulShare * average : 0.0;
-  return least < lowest ? 0.5 * average : least;
+                                double usual) {
+  return least < (settings.Get_CheckNoiseAgainstOne() ? 1.0 : 0.0) ? 0.5 * usual : least;
 }
 
 }  // namespace ZELM::QTX::internal

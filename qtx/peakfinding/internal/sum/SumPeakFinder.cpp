@@ -50,8 +50,7 @@ SumPeakFinder::Wanted SumPeakFinder::WantedBySettings() const {
 bool SumPeakFinder::SearchesForManyWidths() const {
   double width;
   return m_parameter.Has_IterateDetectValid() &&
-         (m_parameter.Has_ResolutionMode() || m_parameter.Has_VaryingPeakWidth() ||
-          m_parameter.Get_PeakWidth(width));
+         (m_parameter.Has_ResolutionMode() || m_parameter.Get_PeakWidth(width));
 }
 
 int SumPeakFinder::FindPeaks(std::vector<double>* intensities, PeakNoise& noise, Wanted wanted) {
@@ -81,10 +80,9 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
 
   // The widths of the searches don't reach the settings of the finder.
   CSumPeakFinderParameter settings = m_parameter;
-  double resolution = 0.0, peakWidth = 0.0, startWidth = 0.0, endWidth = 0.0;
-  int minimalSummationWidth = 0, steps = 0;
+  double resolution = 0.0, peakWidth = 0.0;
+  int minimalSummationWidth = 0;
   settings.Get_Resolution(resolution, minimalSummationWidth);
-  settings.Get_VaryingPeakWidth(startWidth, endWidth, steps);
   settings.Get_PeakWidth(peakWidth);
   const auto levelRule = SettingOr(settings, &CSumPeakFinderParameter::Get_AreaBaseline,
                                    CSumPeakFinderParameter::kDefaultAreaBaseline);
@@ -99,8 +97,6 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
     if (settings.Has_ResolutionMode()) {
       settings.Set_Resolution(resolution * pass.resolution, minimalSummationWidth);
       minimalSummationWidth = kMinimalSummationWidth;
-    } else if (settings.Has_VaryingPeakWidth()) {
-      settings.Set_VaryingPeakWidth(startWidth * pass.peakWidth, endWidth * pass.peakWidth, steps);
     } else {
       settings.Set_PeakWidth(peakWidth * pass.peakWidth);
     }

@@ -61,6 +61,18 @@ TEST_F(SumPeakFinderIonNoise, JudgesEachPeakByTheCallersNoiseAtItsPoint) {
   EXPECT_EQ(used->Get_MinimalNoise(), 2.5);
 }
 
+TEST_F(SumPeakFinderIonNoise, DoubtsALeastNoiseBelowOne) {
+  const double last = kFirstMass + kStep * (y.size() - 1);
+  settings.Set_Noise(CFunction(CFunction::FM_LINEAR, {kFirstMass, last}, {0.4, 5.6}, error));
+  for (const auto& [doubts, least] : {std::pair(true, 1.5), std::pair(false, 0.4)}) {
+    settings.Set_CheckNoiseAgainstOne(doubts);
+    INoiseEstimationResult* pointer = nullptr;
+    DetectWith(pointer);
+    const std::unique_ptr<INoiseEstimationResult> used(pointer);
+    EXPECT_NEAR(used->Get_MinimalNoise(), least, 1e-9);
+  }
+}
+
 TEST_F(SumPeakFinderIonNoise, EstimatesTheNoiseOfCountedIons) {
   std::mt19937 random(1);
   for (double& intensity : y)

@@ -160,8 +160,8 @@ TEST(SumPeakFinder, FindsWhatTheLimitsAllow) {
               ElementsAre(1030.0, 1010.0));
 }
 
-TEST(SumPeakFinder, DoubtsANoiseFarBelowTheAverage) {
-  // Where the noise falls to next to nothing at one end, half of the average takes its place.
+TEST(SumPeakFinder, DoubtsANoiseBelowOne) {
+  // Where the settings know next to no noise, half of what the baseline found takes its place.
   std::mt19937 random;
   std::normal_distribution<double> noise(100.0, 3.0);
   std::vector<double> intensities(kPoints);
@@ -169,17 +169,10 @@ TEST(SumPeakFinder, DoubtsANoiseFarBelowTheAverage) {
   CSumPeakFinderParameter settings = Settings();
   const CMedianBaseLineParameter baseLine;
   settings.Set_BaseLineParameter(&baseLine);
-  settings.Set_ThreshSN(1.0);
-  const auto count = [&](const std::vector<double>& line, bool doubts) {
-    int error;
-    settings.Set_Noise(CFunction(CFunction::FM_POLYNOM, {1000.0, 1050.0}, line, error));
-    settings.Set_CheckNoiseAgainstOne(doubts);
-    return Detect(settings, intensities).size();
-  };
-  const std::vector<double> rising = {-199.9, 0.2}, steady = {0.5, 0.0};
-  EXPECT_LT(count(rising, true), count(rising, false));
-  // A steady noise is that of the host, whatever the baseline says.
-  EXPECT_EQ(count(steady, true), count(steady, false));
+  settings.Set_Noise(0.5);
+  const std::size_t doubting = Detect(settings, intensities).size();
+  settings.Set_CheckNoiseAgainstOne(false);
+  EXPECT_GT(Detect(settings, intensities).size(), 2 * doubting);
 }
 
 TEST(SumPeakFinder, AdaptsToEverySpectrum) {
@@ -338,8 +331,14 @@ TEST(SumPeakFinder, SearchesForWideAndNarrowPeaks) {
   settings = Settings(0.92);
   settings.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
   EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0, 1020.0, 1020.3, 1020.5));
+
+  // Widths that vary are searched for once.
+  settings = CSumPeakFinderParameter();
+  settings.Set_Calibrator(Calibrator());
   settings.Set_VaryingPeakWidth(0.91, 0.93, 5);
-  EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0, 1020.0, 1020.3, 1020.5));
+  const std::size_t once = Detect(settings, intensities).size();
+  settings.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
+  EXPECT_THAT(Detect(settings, intensities), SizeIs(once));
 }
 
 TEST(SumPeakFinder, TakesCentroidsAboveACutLevel) {
