@@ -7,12 +7,12 @@ namespace ZELM::QTX {
 
 // Settings of the correlation-enhanced finder, which is made for weak fragment spectra with peaks
 // about 0.25 wide. It removes the baseline, sharpens the signal by autocorrelation, smooths it with
-// a standard deviation of 0.1 mass units or at most 10 data points, and hands it to the summation
-// finder. The caller's intensities become that signal. Its baselines need some noise and some tens
-// of mass units to rest on: in a shorter spectrum, or one without noise, they cut into the peaks
-// and move them by up to a third of their width. Close peaks merge: with 100 points per mass unit,
-// those up to 0.3 apart. The time grows with the number of points times the number of those within
-// 0.3 mass units.
+// a standard deviation of 10 data points, and hands it to the summation finder. The caller's
+// intensities become that signal. Its baselines need some noise and some tens of mass units to rest
+// on: in a shorter spectrum, or one without noise, they cut into the peaks and move them by up to a
+// third of their width. Peaks up to 30 data points apart merge: those 0.3 apart with 100 points per
+// mass unit, and isotopes 1 apart with fewer than 30. The time grows with the number of points
+// times the number of those within 0.3 mass units.
 //
 // Of the settings that all finders share it reads the calibrator, which it needs, and ThreshSN (1
 // when unset), which refers to the sharpened signal. Areas are those of Gaussians.

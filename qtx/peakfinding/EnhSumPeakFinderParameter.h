@@ -12,10 +12,9 @@ namespace ZELM::QTX {
 // widths of the range are not searched.
 //
 // Give the width rather too large than too small: one that is 5 % too small splits peaks, and one
-// that is 10 % too large only lowers their heights by some percent. A single width serves peaks
-// that are equally wide in mass units or in data points, whichever is wider; varying widths follow
-// any other. On ICR instruments, where peaks are equally wide in data points, the single width is
-// that at the geometric mean of the first and the last mass.
+// that is 10 % too large only lowers their heights by some percent. A single width stands for the
+// data points that it takes at their mean density, everywhere: peaks of flight-time and ICR
+// instruments are about equally wide in data points. Varying widths follow any others.
 //
 // A neighbour within two peak widths takes height from the first peak unless it lies at the peak
 // distance, and may come out in two parts; an artifact level suppresses what is too low beside the

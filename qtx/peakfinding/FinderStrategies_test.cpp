@@ -340,23 +340,18 @@ TEST(CorrEnhPeakFinder, PlacesAPeakInNoiseWithinAFifthOfAPoint) {
   }
 }
 
-// An ion trap records some twenty points in a mass unit.
-TEST(CorrEnhPeakFinder, KeepsIsotopesApartWhereThePointsLieWide) {
-  constexpr double kWideStep = 0.05;
+TEST(CorrEnhPeakFinder, TakesNoNoiseForPeaksWhereThePointsLieWide) {
+  constexpr double kWideStep = 0.1;
   std::mt19937 random(1);
-  std::normal_distribution<double> noise(20.0, 1.0);
-  std::vector<double> y(6000);
+  std::normal_distribution<double> noise(300.0, 10.0);
+  std::vector<double> y(20000), truth;
   for (double& intensity : y) intensity = noise(random);
-  std::vector<double> truth;
-  for (double mass = 1010.0; mass < 1290.0; mass += 20.0) {
-    for (const double isotope : {0.0, 1.0, 2.0}) {
-      truth.push_back(mass + isotope);
-      Gaussian{truth.back(), 0.15, 500.0 - 150.0 * isotope}.AddTo(y, kFirstMass, kWideStep);
-    }
+  for (double mass = 1005.0; mass < 2990.0; mass += 10.0) {
+    truth.push_back(mass);
+    Gaussian{mass, 0.1, 1000.0}.AddTo(y, kFirstMass, kWideStep);
   }
-  auto settings = Settings<CCorrEnhPeakFinderParameter>(kSigma);
+  CCorrEnhPeakFinderParameter settings;
   settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kWideStep)));
-  settings.Set_ThreshSN(10.0);  // little, as the sharpened signal is steeper
   std::vector<double> found;
   for (const auto& peak : Detect(CFinderBase::CORR_ENH_PEAK_FINDER, settings, y)) {
     found.push_back(peak.m_dMass);

@@ -6,7 +6,6 @@
 #include "qtx/filters/AutoCorrParameter.h"
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/internal/smoothing/SmoothingStrategies.h"
-#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 
 // The spectrum is sharpened before the summation finder searches it:
@@ -35,15 +34,8 @@ int Apply(CFilterBaseImp& filter, const CParameter& settings, std::vector<double
 }
 
 constexpr int kCorrelationCycles = 3;
-constexpr double kPeakWidth = 0.25;
 
-// With a standard deviation of so many data points, which is meant for a hundred of them in a mass
-// unit. Where they lie less densely, the mass counts, as long as peaks have points at all.
-int Smooth(std::vector<double>& y, const std::vector<double>& masses, int points) {
-  constexpr double kUsualDensity = 100.0;
-  const double density = static_cast<double>(masses.size() - 1) / (masses.back() - masses.front());
-  const bool isCoarse = density * kPeakWidth >= 1.0 && density < kUsualDensity;
-  const int width = isCoarse ? RoundedIndex(points * density / kUsualDensity) : points;
+int Smooth(std::vector<double>& y, int width) {
   CGaussParameter settings;
   settings.Set_SigmaWidth(width);
   settings.Set_GaussWidth(width);
@@ -85,7 +77,7 @@ int CCorrEnhPeakFinderImp::FindPeaks(const std::vector<double>* x, std::vector<d
   for (double& value : y) value *= sharpenedUnit;
   if (error != CQTXError::QTX_OK) return error;
 
-  if (!isEnhanced) error = Smooth(spectrum, masses, kLightSmoothing);
+  if (!isEnhanced) error = Smooth(spectrum, kLightSmoothing);
   const std::vector<double>& heights = isEnhanced ? y : spectrum;
   peaks.SetEndPointIntensity(&heights);
   peaks.SetIntensityFromData(&heights);
@@ -118,12 +110,13 @@ CFunction CCorrEnhPeakFinderImp::Sharpen(std::vector<double>& y) {
     m_stages.hull.OwnResult().Get_NoiseFunction(noise);
   }
 
-  Smooth(y, m_stages.masses, kStrongSmoothing);
+  Smooth(y, kStrongSmoothing);
   return noise;
 }
 
 int CCorrEnhPeakFinderImp::Search(std::vector<double>& y, const CFunction& noise,
                                   CPeakFinderResult& peaks) {
+  constexpr double kPeakWidth = 0.25;
   using P = CCorrEnhPeakFinderParameter;
   CSumPeakFinderParameter settings;
   settings.Set_Noise(noise);

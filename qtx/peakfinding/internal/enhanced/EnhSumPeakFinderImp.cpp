@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "qtx/calibration/CalibrationTools.h"
-#include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderCore.h"
@@ -45,27 +44,25 @@ class Detection {
     if (m_range.first > m_range.last) return CQTXError::QTX_OK;
     double startWidth, endWidth, width;
     int steps;
-    if (m_settings.Get_VaryingPeakWidth(startWidth, endWidth, steps)) {
-      const std::int64_t points = m_range.last - m_range.first + 1;
-      steps = static_cast<int>(std::min<std::int64_t>(steps, points));
-      for (int k = 0; k < steps; ++k) {
-        const std::int64_t start = m_range.first + k * (points / steps);
-        const std::int64_t end = k + 1 < steps ? start + points / steps - 1 : m_range.last;
-        AddSegments(start, end, std::lerp(startWidth, endWidth, k / std::max(steps - 1.0, 1.0)),
-                    0.0);
-      }
-    } else {
-      // Where peaks get wider with the mass, they stay about as wide in data points as they are at
-      // the mean density, and exactly so on ICR instruments.
+    if (!m_settings.Get_VaryingPeakWidth(startWidth, endWidth, steps)) {
+      // Equally many data points everywhere, those that it takes at their mean density.
       const auto known = m_settings.Get_PeakWidth(width) ? std::optional(width) : std::nullopt;
-      const double density = Density(0, static_cast<int>(m_y.size()) - 1);
-      if (m_calibrator != nullptr && IsICR(m_calibrator->GetStrategyID())) {
-        AddSegment(m_range.first, m_range.last, known, density);
-      } else {
-        AddSegments(m_range.first, m_range.last, known, density);
-      }
+      return ScanSegment(m_range, known, Density(0, static_cast<int>(m_y.size()) - 1), peaks);
     }
-    return ScanSegments(peaks);
+    const std::int64_t points = m_range.last - m_range.first + 1;
+    steps = static_cast<int>(std::min<std::int64_t>(steps, points));
+    for (int k = 0; k < steps; ++k) {
+      SearchRange segment = m_range;
+      segment.first += k * (points / steps);
+      if (k + 1 < steps) segment.last = segment.first + points / steps - 1;
+      // Models that are too narrow split peaks, and those that are somewhat too wide do no harm, so
+      // the density at the low end counts, where it is highest.
+      const int error =
+          ScanSegment(segment, std::lerp(startWidth, endWidth, k / std::max(steps - 1.0, 1.0)),
+                      Density(segment.first, segment.first + 1), peaks);
+      if (error != CQTXError::QTX_OK) return error;
+    }
+    return CQTXError::QTX_OK;
   }
 
   // Also of the peaks that the limits have refused.
@@ -73,68 +70,33 @@ class Detection {
 
  private:
   static constexpr double kAnywhere = -0.5;
-  static constexpr int kFewestPoints = 500;  // in which their density is told
 
   bool HasNoiseOfMass() const { return m_background.noiseFunction && m_calibrator != nullptr; }
 
-  // A stretch of the spectrum in which peaks are equally wide in data points.
-  struct Segment {
-    int first, last;
-    tagEnhSumPeakFinderCoreParameter core;
-  };
-
-  // The data points for each unit of mass, from some hundred at least.
+  // The data points for each unit of mass.
   double Density(int first, int last) const {
-    first = std::max(std::min(first, last - kFewestPoints), 0);
-    last = std::min(std::max(last, first + kFewestPoints), static_cast<int>(m_y.size()) - 1);
     const double span =
         m_calibrator ? m_calibrator->IndexToMass(last) - m_calibrator->IndexToMass(first) : 0.0;
     return span != 0.0 ? (last - first) / span : 1.0;
   }
 
-  // Halves the range until the points lie about equally dense in each part. Models that are too
-  // narrow split peaks, and those that are somewhat too wide do no harm, so the highest density
-  // counts.
-  void AddSegments(int first, int last, std::optional<double> width, double leastDensity) {
-    constexpr double kMostChange = 1.05;
-    double density = std::max(Density(first, last), leastDensity);
-    if (last - first > 2 * kFewestPoints) {
-      const auto [low, high] = std::minmax({Density(first, first), Density(last, last)});
-      if (high > kMostChange * low) {
-        const int middle = std::midpoint(first, last);
-        AddSegments(first, middle, width, leastDensity);
-        AddSegments(middle + 1, last, width, leastDensity);
-        return;
-      }
-      density = std::max(density, high);
-    }
-    AddSegment(first, last, width, density);
-  }
-
-  void AddSegment(int first, int last, std::optional<double> width, double density) {
-    const double least = m_limits.thresholdSN * m_leastNoise;
-    m_segments.push_back({first, last, {m_settings, width, density, least}});
-  }
-
   // The scans overlap, and each lists only what lies well behind its own beginning, which may have
   // cut a peak, and behind the peaks of the one before.
-  int ScanSegments(CPeakFinderResult& peaks) {
+  int ScanSegment(const SearchRange& segment, std::optional<double> width, double density,
+                  CPeakFinderResult& peaks) {
     constexpr double kWidthsOfOverlap = 10.0;
-    for (const Segment& segment : m_segments) {
-      const auto& core = segment.core;
-      const int overlap = std::max(RoundedIndex(kWidthsOfOverlap * 2.0 * core.m_dPeakHWdth),
-                                   2 * CEnhSumPeakFinderCore::Margin(core));
-      double earliest = segment.first > m_range.first ? segment.first - 0.5 * overlap : kAnywhere;
-      if (peaks.Size() > 0) {
-        const double lastListed = peaks.GetResultRef().back().m_dDoubleIndex;
-        earliest = std::max(earliest, lastListed + std::max(core.m_dPeakHWdth, 1.0));
-      }
-      const int error = CoreDetect(core, std::max(segment.first - overlap, m_range.first),
-                                   segment.last + std::min(overlap, m_range.last - segment.last),
-                                   earliest, peaks);
-      if (error != CQTXError::QTX_OK) return error;
+    const tagEnhSumPeakFinderCoreParameter core(m_settings, width, density,
+                                                m_limits.thresholdSN * m_leastNoise);
+    const int overlap = std::max(RoundedIndex(kWidthsOfOverlap * 2.0 * core.m_dPeakHWdth),
+                                 2 * CEnhSumPeakFinderCore::Margin(core));
+    double earliest = segment.first > m_range.first ? segment.first - 0.5 * overlap : kAnywhere;
+    if (peaks.Size() > 0) {
+      const double lastListed = peaks.GetResultRef().back().m_dDoubleIndex;
+      earliest = std::max(earliest, lastListed + std::max(core.m_dPeakHWdth, 1.0));
     }
-    return CQTXError::QTX_OK;
+    return CoreDetect(core, std::max(segment.first - overlap, m_range.first),
+                      segment.last + std::min(overlap, m_range.last - segment.last), earliest,
+                      peaks);
   }
 
   int CoreDetect(const tagEnhSumPeakFinderCoreParameter& core, int first, int last, double earliest,
@@ -197,7 +159,6 @@ class Detection {
   SearchRange m_range;
   PeakLimits m_limits;
   double m_leastNoise;
-  std::vector<Segment> m_segments;
   double m_basePeak = std::numeric_limits<double>::lowest();
 };
 

@@ -79,7 +79,7 @@ TEST(EnhSumPeakFinder, ListsAPeakOnceWhereSegmentsMeet) {
 }
 
 // There the points lie less and less densely.
-TEST(EnhSumPeakFinder, SplitsNoPeaksOnAnAxisOfFlightTimes) {
+TEST(EnhSumPeakFinder, FollowsWidthsOnAnAxisOfFlightTimes) {
   constexpr double kWidth = 0.5;
   const double first = std::sqrt(700.0), step = 0.001;
   const CCalibrator calibrator(CTOFCalibrationConstants(first, step, 0.0, 1e12, 0.0));
@@ -92,39 +92,37 @@ TEST(EnhSumPeakFinder, SplitsNoPeaksOnAnAxisOfFlightTimes) {
     y.push_back(Gaussian{0.0, kWidth / internal::kWidthOfSigma, 1000.0}.At(distance) +
                 noise(random));
   }
-  for (const bool isVarying : {false, true}) {
-    auto settings = Settings<Parameter>(1.0);
-    settings.Set_Calibrator(calibrator);
-    settings.Set_Noise(3.0);
-    settings.Set_PeakWidth(1.1 * kWidth);
-    if (isVarying) settings.Set_VaryingPeakWidth(1.1 * kWidth, 1.11 * kWidth, 5);
-    const Peaks peaks = Detect(kEnhanced, settings, y);
-    ASSERT_EQ(peaks.size(), 57u);
-    for (const auto& peak : peaks) {
-      EXPECT_LT(std::abs(std::remainder(peak.m_dMass - 740.0, 65.0)), 0.25 * kWidth);
-      EXPECT_NEAR(peak.m_dIntensity, 1000.0, 200.0);
-    }
+  auto settings = Settings<Parameter>(1.0);
+  settings.Set_Calibrator(calibrator);
+  settings.Set_Noise(3.0);
+  settings.Set_VaryingPeakWidth(1.1 * kWidth, 1.11 * kWidth, 5);
+  const Peaks peaks = Detect(kEnhanced, settings, y);
+  ASSERT_EQ(peaks.size(), 57u);
+  for (const auto& peak : peaks) {
+    EXPECT_LT(std::abs(std::remainder(peak.m_dMass - 740.0, 65.0)), 0.25 * kWidth);
+    EXPECT_NEAR(peak.m_dIntensity, 1000.0, 200.0);
   }
 }
 
-// There peaks are equally wide in data points, which lie 25 times as dense at the low end.
-TEST(EnhSumPeakFinder, MeasuresHeightsOnAnAxisOfFrequencies) {
+// Peaks of such instruments are equally wide in data points, but not in units of mass.
+TEST(EnhSumPeakFinder, TakesASingleWidthAtTheMeanDensityOfThePoints) {
   constexpr int kPoints = 1 << 16, kDistance = 500;
   constexpr double kSigma = 2.5;
-  const CCalibrator calibrator = internal::SevenTesla(4.0, kPoints);
   std::vector<double> y(kPoints, 0.0);
   for (int i = kDistance; i < kPoints; i += kDistance) {
     Gaussian{static_cast<double>(i), kSigma, 1000.0}.AddTo(y, 0.0, 1.0);
   }
-  const double middle = std::sqrt(calibrator.IndexToMass(0) * calibrator.IndexToMass(kPoints - 1));
-  double width;
-  calibrator.IndexWidthToMass(middle, kSigma * internal::kWidthOfSigma, width);
-  auto settings = Settings<Parameter>(1.0);
-  settings.Set_Calibrator(calibrator);
-  settings.Set_PeakWidth(1.02 * width);
-  const Peaks peaks = Detect(kEnhanced, settings, y);
-  ASSERT_EQ(peaks.size(), kPoints / kDistance);
-  for (const auto& peak : peaks) EXPECT_NEAR(peak.m_dIntensity, 1000.0, 50.0) << peak.m_dMass;
+  const CCalibrator frequencies = internal::SevenTesla(4.0, kPoints);
+  const CCalibrator flightTimes(CTOFCalibrationConstants(30.0, 0.001, 0.0, 1e12, 0.0));
+  for (const CCalibrator& calibrator : {frequencies, flightTimes}) {
+    const double step =
+        (calibrator.IndexToMass(kPoints - 1) - calibrator.IndexToMass(0)) / (kPoints - 1);
+    auto settings = Settings<Parameter>(1.02 * kSigma * step);
+    settings.Set_Calibrator(calibrator);
+    const Peaks peaks = Detect(kEnhanced, settings, y);
+    ASSERT_EQ(peaks.size(), kPoints / kDistance);
+    for (const auto& peak : peaks) EXPECT_NEAR(peak.m_dIntensity, 1000.0, 50.0) << peak.m_dMass;
+  }
 }
 
 // As in spectra of an ion trap: some single ions and a few peaks, and nothing elsewhere.
