@@ -144,7 +144,8 @@ class CPreferredChargeRangeConfigParam : public CPrecSelSpecialModesConfigParam<
 
 // Extends the dynamic exclusion from an ion to its molecule, whatever the charge. Molecules are
 // told apart by their singly protonated mass (MH). A charge that has been selected for a molecule
-// is held back as long as an exclusion lasts, or until the molecule itself has been excluded.
+// is held back as long as an exclusion lasts, or until the molecule itself has been excluded; with
+// an exclusion time of 0 only the latter frees it.
 //
 // The selection keeps this memory here, so that one object serves one run. Copies start empty.
 template <class T>
@@ -247,7 +248,7 @@ class CPrecSelPeakRatioConfigParam : public internal::AdmittingRule<T> {
   void SetPeakRatioDefinition(const Definition& definition);
 
   // Whether the partner must have the very charge that the line of the definition names, as it must
-  // by default. With charge 0 in that line, the partner must have the charge of the candidate.
+  // by default. With charge 0 in that line, it must have that of the candidate or an unknown one.
   E_CHARGECONSIDERATION GetChargeConsideration() const { return m_chargeConsideration; }
   void SetChargeConsideration(E_CHARGECONSIDERATION mode) { m_chargeConsideration = mode; }
   // Which of a pair become precursors; both by default. With one place left, the partner is

@@ -68,7 +68,8 @@ class CPrecursorSelection {
   // from scan to scan, and the ion is chosen again.
   //
   // The worklist length limits the precursors of a call, and also the lists of candidates that it
-  // sets aside for their charge or holds back. Some hundreds leave room for all of them.
+  // sets aside for their charge or holds back. Some hundreds leave room for all of them; a call
+  // that finds one of them full looks at no weaker candidate.
   CPrecursorSelection(unsigned int exclusionLists, unsigned int massBins, T binsPerMass,
                       unsigned int worklistLength, unsigned int maxLines, ENUM_STRATEGY strategy,
                       unsigned int maxExclusionElements);
@@ -87,7 +88,7 @@ class CPrecursorSelection {
 
   // Gives the precursors, and the candidates that the dynamic exclusion has held back, the
   // strongest first. A spectrum whose lines all fail the thresholds repeats those of the call
-  // before.
+  // before, and does not count for the exclusion.
   //
   // PRECURSORSELECTION_LINESPECTRUM_SIZE for more lines than the constructor or the spectrum's own
   // arrays allow; QTX_ALLOC when memory is short or the active list does not exist.

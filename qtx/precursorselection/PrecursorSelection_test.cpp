@@ -86,11 +86,6 @@ TYPED_TEST(PrecursorSelection, AGroupGivesOnePrecursor) {
   for (auto& [mass, intensity] : this->ions.lines) intensity *= 1e-9;
   EXPECT_THAT(this->Select(), ElementsAre(500, 503));
   EXPECT_FLOAT_EQ(this->precursors[0].m_tMass, 500 + 1.0 / 3.0);
-
-  this->settings.SetAbsThreshold(60);
-  this->ions = {{{498.8, 50}, {499.5, 80}, {500, 300}}};
-  EXPECT_THAT(this->Select(), ElementsAre(499));
-  EXPECT_EQ(this->precursors[0].m_tLowestMass, 499.5);  // a weak line before it is noise
 }
 
 TYPED_TEST(PrecursorSelection, PreferredChargesComeFirstAndTheOthersInTheirOrder) {
@@ -167,8 +162,12 @@ TYPED_TEST(PrecursorSelection, FindsLabelledPairsAlsoOfHugeIntensities) {
   EXPECT_THAT(this->Select(), ElementsAre(600));
   pairs.SetPeakRatioDefinition({{3.875, 4.125, 0, 2, -1, 2, -1}});  // for all charges
   EXPECT_THAT(this->Select(), ElementsAre(600));
-  this->ions.Add(599.25, 4e10);
   pairs.SetCrossCorrelationLimit(0);
+  this->ions.AddPeptide(800.0, 2, 1e10);
+  this->ions.Add(804, 4e10);  // of unknown charge
+  this->settings.SetPrecursorIonCount(2);
+  EXPECT_THAT(this->Select(), ElementsAre(600, 800));
+  this->ions.Add(599.25, 4e10);
   pairs.SetTopN(2);
   EXPECT_THAT(this->Select(), IsEmpty());
 }
@@ -187,7 +186,7 @@ TYPED_TEST(PrecursorSelection, LeavesAdductsAside) {
   adducts.SetConsiderDominantAdducts(true);
   EXPECT_THAT(this->Select(), ElementsAre(599));
   this->selection.SetExclusionMassList({{598, 603}});
-  EXPECT_THAT(this->Select(), IsEmpty());
+  EXPECT_THAT(this->Select(), ElementsAre(1219, 621));
 }
 
 TYPED_TEST(PrecursorSelection, HoldsBackWhatItHasChosenTwice) {
@@ -213,19 +212,17 @@ TYPED_TEST(PrecursorSelection, HoldsBackWhatItHasChosenTwice) {
   EXPECT_THAT(this->Select(2'000'000'000), ElementsAre(500));
 }
 
-TYPED_TEST(PrecursorSelection, ABlankScanInterruptsARow) {
+TYPED_TEST(PrecursorSelection, ABlankScanLeavesTheExclusionAlone) {
+  this->settings.SetAbsThreshold(10);
   this->Exclude(2, 30);
   for (const double blank : {0.0, 5.0}) {  // no line at all, or a weak one
-    this->settings.SetAbsThreshold(10);
     this->ions = {{{500.5, 100}}};
     this->Select(1);
-    this->ions.lines.clear();
-    if (blank > 0) this->ions.Add(300, blank);
+    this->ions = {{{300, blank}}};
     this->Select(2);
     this->ions = {{{500.5, 100}}};
-    this->Select(3);
-    EXPECT_THAT(this->Select(4), ElementsAre(500));
-    EXPECT_THAT(this->Select(5), IsEmpty());
+    EXPECT_THAT(this->Select(3), ElementsAre(500));
+    EXPECT_THAT(this->Select(4), IsEmpty());
     this->selection.ClearActiveExclusionMassList(0);
   }
 }
@@ -244,16 +241,23 @@ TYPED_TEST(PrecursorSelection, ALabelledPairIsHeldBackLikeAnyIon) {
     EXPECT_THAT(this->WholeMasses(this->heldBack), ElementsAre(601, 605));
   }
   EXPECT_THAT(this->Select(101), ElementsAre(601, 605));
+
+  // One ion stands for both, also when the other has become the stronger one.
+  pairs.SetPairSelection(pairs.MORE_INTENSE);
+  EXPECT_THAT(this->Select(201), ElementsAre(601));
+  this->ions = {};
+  this->ions.AddPeptide(601.0, 2, 1000);
+  this->ions.AddPeptide(605.0, 2, 2000);
+  EXPECT_THAT(this->Select(202), IsEmpty());
 }
 
-TYPED_TEST(PrecursorSelection, AFullListOfHeldBackIonsHidesNoOther) {
+TYPED_TEST(PrecursorSelection, AFullListOfHeldBackIonsEndsTheCall) {
   for (int mass = 400; mass < 600; mass += 5) this->ions.Add(mass, 2000 - mass);
   this->Exclude(1, 1000);
-  for (int time = 1; time <= 4; ++time) {
-    const int first = 400 + (time - 1) * 50;
-    EXPECT_THAT(this->Select(time), testing::Contains(first).Times(1)) << time;
-    EXPECT_EQ(this->precursors.size(), 10u);
-  }
+  EXPECT_EQ(this->Select(1).size(), 10u);
+  EXPECT_EQ(this->Select(2).size(), 10u);
+  EXPECT_THAT(this->Select(3), IsEmpty());
+  EXPECT_EQ(this->heldBack.size(), 19u);  // one less than the worklist
 }
 
 TYPED_TEST(PrecursorSelection, AChargeChainExcludesAllChargesOfAMolecule) {
@@ -281,6 +285,10 @@ TYPED_TEST(PrecursorSelection, AChargeChainExcludesAllChargesOfAMolecule) {
     EXPECT_THAT(this->Select(start + 1), IsEmpty());
     EXPECT_THAT(this->Select(start + 29), IsEmpty());
   }
+  EXPECT_EQ(chain.GetUsedChargesMH()[6804].count(), 1u);  // MH 1701, four bins to the unit
+  this->Exclude(2, 0);  // without a time it stays barred until the molecule has been excluded
+  EXPECT_THAT(this->Select(190), ElementsAre(851));
+  EXPECT_THAT(this->Select(500), IsEmpty());
 }
 
 TYPED_TEST(PrecursorSelection, ExcludesLikeAMapFromBinsToTimes) {

@@ -35,8 +35,7 @@ template <class T>
 CandidateIntake<T>::CandidateIntake(const CandidateLines<T>& candidates,
                                     const CPrecSelConfigParam<T>& settings,
                                     unsigned int worklistLength, Memory& memory)
-    : m_candidates(candidates),
-      m_lines(candidates.AllLines()),
+    : m_lines(candidates.AllLines()),
       m_waiting(candidates.Ranking()),
       m_settings(settings),
       m_tuning(settings),
@@ -56,7 +55,11 @@ std::optional<tPrecursorCandidate<T>> CandidateIntake<T>::Next() {
     const Candidate candidate = SelectChargedGroup(line);
     if (IsExcluded(m_settings, candidate.m_nCharge)) continue;
     if (IsPreferred(m_settings, candidate.m_nCharge)) return candidate;
-    if (m_memory.setAside.size() < m_worklistLength) m_memory.setAside.push_back(candidate);
+    if (m_memory.setAside.size() < m_worklistLength) {
+      m_memory.setAside.push_back(candidate);
+    } else {
+      m_waiting = {};
+    }
   }
   if (m_nextSetAside == m_memory.setAside.size()) return std::nullopt;
   return m_memory.setAside[m_nextSetAside++];
@@ -85,8 +88,7 @@ void CandidateIntake<T>::ForLinesAround(unsigned int line, IsNear isNear, Visit 
   for (unsigned int i = line; i-- > 0 && isNear(mass - m_lines.mass[i]);) visit(i);
 }
 
-// Stronger lines in the window are used up, but do not join. The weak ones that join do not make
-// the lowest mass, which is that of an isotope and not of the noise before it.
+// Stronger lines in the window are used up, but do not join.
 template <class T>
 void CandidateIntake<T>::FormStrictGroup(unsigned int line, Candidate& candidate) {
   const T halfWidth = T(0.5) * T(m_settings.GetGroupLength());
@@ -96,7 +98,7 @@ void CandidateIntake<T>::FormStrictGroup(unsigned int line, Candidate& candidate
     if (!(m_lines.intensity[i] <= candidate.m_tIntensity)) return;
     intensities += m_lines.intensity[i];
     weightedMasses += m_lines.intensity[i] * m_lines.mass[i];
-    if (i < line && m_candidates.IsStrong(i)) candidate.m_tLowestMass = m_lines.mass[i];
+    if (i < line) candidate.m_tLowestMass = m_lines.mass[i];
   };
   ForLinesAround(
       line, [=](T distance) { return distance <= halfWidth; }, join);

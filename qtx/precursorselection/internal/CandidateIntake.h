@@ -22,7 +22,7 @@ class CandidateIntake {
     std::vector<Candidate> setAside;
   };
 
-  // As many are set aside as the worklist holds; further ones are lost.
+  // As many are set aside as the worklist holds; the next one ends the ranked part.
   CandidateIntake(const CandidateLines<T>& candidates, const CPrecSelConfigParam<T>& settings,
                   unsigned int worklistLength, Memory& memory);
 
@@ -37,7 +37,6 @@ class CandidateIntake {
   template <class IsNear, class Visit>
   void ForLinesAround(unsigned int line, IsNear isNear, Visit visit) const;
 
-  const CandidateLines<T>& m_candidates;
   const Lines<T>& m_lines;
   std::span<const typename CandidateLines<T>::Ranked> m_waiting;
   const CPrecSelConfigParam<T>& m_settings;

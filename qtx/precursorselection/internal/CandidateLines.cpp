@@ -8,8 +8,7 @@ namespace ZELM::QTX::internal {
 
 template <class T>
 void CandidateLines<T>::Reserve(std::size_t lines) {
-  m_candidates.indices.reserve(lines);
-  m_strongLines.indices.reserve(lines);
+  m_massOrderedIndex.reserve(lines);
   m_ranking.reserve(lines);
 }
 
@@ -38,46 +37,41 @@ bool CandidateLines<T>::IsExcluded(T mass) const {
 }
 
 template <class T>
-void CandidateLines<T>::Choose(const Lines<T>& lines, const CPrecSelConfigParam<T>& settings) {
+T CandidateLines<T>::Choose(const Lines<T>& lines, const CPrecSelConfigParam<T>& settings) {
   constexpr T kNoLimit = T(1e20);
   CPrecSelMassListElement<T> parent;
   settings.GetMZLimitFromPrecursor(parent);
   const T massLimit = parent.m_nCharge != 0 ? T(parent.m_nCharge) * parent.m_tMass : kNoLimit;
 
-  m_candidates.all = m_strongLines.all = lines;
-  m_absoluteThreshold = m_threshold = settings.GetAbsThreshold();
-  std::vector<unsigned int>& candidates = m_candidates.indices;
-  candidates.clear();
-  T largest = 0;
+  m_lines = lines;
+  m_massOrderedIndex.clear();
+  T threshold = settings.GetAbsThreshold(), largest = threshold;
   for (unsigned int i = 0; i < lines.size(); ++i) {
-    if (IsStrong(i) && lines.mass[i] < massLimit && !IsExcluded(lines.mass[i])) {
-      candidates.push_back(i);
+    if (lines.intensity[i] > threshold && lines.mass[i] < massLimit && !IsExcluded(lines.mass[i])) {
+      m_massOrderedIndex.push_back(i);
       largest = std::max(largest, lines.intensity[i]);
     }
   }
-  if (settings.GetRelThreshold() > 0) {
-    m_threshold = std::max(m_threshold, settings.GetRelThreshold() * largest * T(0.01));
-    std::erase_if(candidates, [this](unsigned int line) { return !IsStrong(line); });
-  }
-  m_strongLines.indices.clear();
-  for (unsigned int i = 0; i < lines.size(); ++i) {
-    if (IsStrong(i)) m_strongLines.indices.push_back(i);
+  const T share = settings.GetRelThreshold() * largest * T(0.01);
+  if (settings.GetRelThreshold() > 0 && !m_massOrderedIndex.empty() && share > threshold) {
+    threshold = share;
+    std::erase_if(m_massOrderedIndex, [&](unsigned int i) { return lines.intensity[i] < share; });
   }
   Rank();
+  return threshold;
 }
 
 template <class T>
 void CandidateLines<T>::Rank() {
   auto preference = static_cast<unsigned int>(m_preferred.size());
   m_ranking.clear();
-  for (const unsigned int line : m_candidates.indices) {
-    m_ranking.push_back({preference, line, AllLines().intensity[line]});
+  for (const unsigned int line : m_massOrderedIndex) {
+    m_ranking.push_back({preference, line, m_lines.intensity[line]});
   }
   while (preference-- > 0) {
     const CPrecSelMassRange<T>& range = m_preferred[preference];
-    for (const unsigned int& line :
-         m_candidates.FindMassWindow(range.m_tLowerLimit, range.m_tUpperLimit)) {
-      m_ranking[&line - m_candidates.indices.data()].preference = preference;
+    for (const unsigned int& line : FindMassWindow(range.m_tLowerLimit, range.m_tUpperLimit)) {
+      m_ranking[&line - m_massOrderedIndex.data()].preference = preference;
     }
   }
   std::ranges::sort(m_ranking, [](const Ranked& a, const Ranked& b) {
@@ -87,27 +81,27 @@ void CandidateLines<T>::Rank() {
 }
 
 template <class T>
-std::span<const unsigned int> MassOrderedLines<T>::FindMassWindow(T lower, T upper) const {
+std::span<const unsigned int> CandidateLines<T>::FindMassWindow(T lower, T upper) const {
   if (!(lower <= upper)) return {};
-  const auto massOf = [this](unsigned int line) { return all.mass[line]; };
-  const auto first = std::ranges::lower_bound(indices, lower, {}, massOf);
-  return {first, std::ranges::upper_bound(first, indices.end(), upper, {}, massOf)};
+  const auto massOf = [this](unsigned int line) { return m_lines.mass[line]; };
+  const auto first = std::ranges::lower_bound(m_massOrderedIndex, lower, {}, massOf);
+  return {first, std::ranges::upper_bound(first, m_massOrderedIndex.end(), upper, {}, massOf)};
 }
 
 template <class T>
-T MassOrderedLines<T>::CorrelateMassWindows(T mass, T distance, T tolerance) const {
+T CandidateLines<T>::CorrelateMassWindows(T mass, T distance, T tolerance) const {
   const auto here = FindMassWindow(mass - kHalfWindow, mass + kHalfWindow);
   const auto there = FindMassWindow(mass + distance - kHalfWindow, mass + distance + kHalfWindow);
   const auto sumOfSquares = [this](std::span<const unsigned int> window) {
     T sum = 0;
-    for (const unsigned int line : window) sum += all.intensity[line] * all.intensity[line];
+    for (const unsigned int line : window) sum += m_lines.intensity[line] * m_lines.intensity[line];
     return sum;
   };
   T products = 0;
   for (const unsigned int p : here) {
     for (const unsigned int q : there) {
-      if (std::abs(all.mass[q] - all.mass[p] - distance) < tolerance) {
-        products += all.intensity[p] * all.intensity[q];
+      if (std::abs(m_lines.mass[q] - m_lines.mass[p] - distance) < tolerance) {
+        products += m_lines.intensity[p] * m_lines.intensity[q];
       }
     }
   }
@@ -117,8 +111,6 @@ T MassOrderedLines<T>::CorrelateMassWindows(T mass, T distance, T tolerance) con
   return static_cast<T>(std::sqrt(static_cast<double>(products) * products / norms));
 }
 
-template struct MassOrderedLines<float>;
-template struct MassOrderedLines<double>;
 template class CandidateLines<float>;
 template class CandidateLines<double>;
 

@@ -8,21 +8,6 @@
 
 namespace ZELM::QTX::internal {
 
-// Some lines of a spectrum, in the order of their masses.
-template <class T>
-struct MassOrderedLines {
-  // The indices of those within two masses, both included.
-  std::span<const unsigned int> FindMassWindow(T lower, T upper) const;
-
-  // How alike the lines around a mass are to those a distance away, from 0 to 1. Lines meet when
-  // their distance misses the given one by less than the tolerance.
-  T CorrelateMassWindows(T mass, T distance, T tolerance) const;
-  static constexpr T kHalfWindow = T(1.25);
-
-  Lines<T> all;
-  std::vector<unsigned int> indices;
-};
-
 // The lines of a spectrum that may become precursors: in the order of their masses for the rules to
 // look into, and in the order in which they are considered.
 template <class T>
@@ -40,21 +25,19 @@ class CandidateLines {
   void SetExcluded(const Ranges& ranges);
   void SetPreferred(const Ranges& ranges) { m_preferred = ranges; }
 
-  // Takes up a spectrum, which has to outlive its use.
-  void Choose(const Lines<T>& lines, const CPrecSelConfigParam<T>& settings);
+  // Takes up a spectrum, which has to outlive its use. Gives the threshold of the intensities.
+  T Choose(const Lines<T>& lines, const CPrecSelConfigParam<T>& settings);
 
-  const Lines<T>& AllLines() const { return m_candidates.all; }
+  const Lines<T>& AllLines() const { return m_lines; }
   std::span<const Ranked> Ranking() const { return m_ranking; }
-  const MassOrderedLines<T>& Candidates() const { return m_candidates; }
 
-  // Whether a line passes the thresholds; such lines include those that the lists of masses bar.
-  bool IsStrong(unsigned int line) const {
-    const T intensity = AllLines().intensity[line];
-    return intensity > m_absoluteThreshold && intensity >= m_threshold;
-  }
-  const MassOrderedLines<T>& StrongLines() const { return m_strongLines; }
-  // The absolute one, or the relative one where that is higher.
-  T Threshold() const { return m_threshold; }
+  // The indices of the candidates within two masses, both included.
+  std::span<const unsigned int> FindMassWindow(T lower, T upper) const;
+
+  // How alike the candidates around a mass are to those a distance away, from 0 to 1. Lines meet
+  // when their distance misses the given one by less than the tolerance.
+  T CorrelateMassWindows(T mass, T distance, T tolerance) const;
+  static constexpr T kHalfWindow = T(1.25);
 
  private:
   bool IsExcluded(T mass) const;
@@ -62,8 +45,8 @@ class CandidateLines {
 
   Ranges m_excluded;  // ascending and apart
   Ranges m_preferred;
-  T m_absoluteThreshold = 0, m_threshold = 0;
-  MassOrderedLines<T> m_candidates, m_strongLines;
+  Lines<T> m_lines;
+  std::vector<unsigned int> m_massOrderedIndex;
   std::vector<Ranked> m_ranking;
 };
 

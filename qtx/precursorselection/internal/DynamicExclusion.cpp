@@ -11,7 +11,9 @@ DynamicExclusion<T>::DynamicExclusion(ExclusionBins& massBins, T binsPerMass,
       m_binsPerMass(binsPerMass),
       m_chargeChain(settings.GetChargeChainConfigParam()),
       m_mostCharges(settings.GetActExclSpectraCount()),
-      m_clock(time, settings.GetActExclTime(), settings.GetActExclSpectraCount()) {}
+      m_clock(time, settings.GetActExclTime(), settings.GetActExclSpectraCount()) {
+  if (m_chargeChain != nullptr) m_chargeChain->GetBins().FreeCharges(time);
+}
 
 // The mass of the ion, less all protons but one.
 template <class T>
@@ -22,21 +24,19 @@ T DynamicExclusion<T>::MoleculePosition(const Candidate& candidate) const {
 }
 
 template <class T>
-unsigned int DynamicExclusion<T>::HeldUntil(const Candidate& candidate) const {
+std::optional<unsigned int> DynamicExclusion<T>::HeldUntil(const Candidate& candidate) const {
   unsigned int until = m_massBins.ExcludedUntil(MassPosition(candidate), m_clock.now);
-  if (!KnowsMolecule(candidate)) return until;
-
-  const T position = MoleculePosition(candidate);
-  const MoleculeBins& molecules = m_chargeChain->GetBins();
-  until = std::max(until, molecules.ExcludedUntil(position, m_clock.now));
-  for (const std::size_t bin : molecules.Around(position)) {
-    const std::bitset<32>& used = molecules.usedCharges[bin];
-    const auto chargesUntil = static_cast<unsigned int>(molecules.chargesUntil[bin]);
-    if (chargesUntil > m_clock.now &&
-        (used.test(candidate.m_nCharge) || used.count() >= m_mostCharges)) {
-      until = std::max(until, chargesUntil);
-    }
+  bool isChargeFree = true;
+  if (KnowsMolecule(candidate)) {
+    const T position = MoleculePosition(candidate);
+    const MoleculeBins& molecules = m_chargeChain->GetBins();
+    until = std::max(until, molecules.ExcludedUntil(position, m_clock.now));
+    isChargeFree = std::ranges::none_of(molecules.Around(position), [&](std::size_t bin) {
+      const std::bitset<32>& used = molecules.usedCharges[bin];
+      return used.test(candidate.m_nCharge) || (used.any() && used.count() >= m_mostCharges);
+    });
   }
+  if (until == 0 && isChargeFree) return std::nullopt;
   return until;
 }
 
@@ -48,10 +48,8 @@ void DynamicExclusion<T>::NoteSelected(const Candidate& candidate) {
   MoleculeBins& molecules = m_chargeChain->GetBins();
   molecules.Touch(position);
   for (const std::size_t bin : molecules.Around(position)) {
-    std::bitset<32>& used = molecules.usedCharges[bin];
-    if (static_cast<unsigned int>(molecules.chargesUntil[bin]) <= m_clock.now) used.reset();
-    used.set(candidate.m_nCharge);
-    molecules.chargesUntil[bin] = static_cast<int>(m_clock.end);
+    molecules.usedCharges[bin].set(candidate.m_nCharge);
+    molecules.chargesUntil[bin] = m_clock.end > m_clock.now ? m_clock.end : 0;
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "qtx/precursorselection/PrecSelConfigParam.h"
@@ -18,8 +19,8 @@ class DynamicExclusion {
   DynamicExclusion(ExclusionBins& massBins, T binsPerMass, const CPrecSelConfigParam<T>& settings,
                    unsigned int time);
 
-  // Until when an ion is held back; 0 when it is free.
-  unsigned int HeldUntil(const Candidate& candidate) const;
+  // Until when an ion is held back, or 0 when only its charge bars it; nothing when it is free.
+  std::optional<unsigned int> HeldUntil(const Candidate& candidate) const;
   void NoteSelected(const Candidate& candidate);
 
   // Adds the bins of the precursors that this call is going to exclude, each once and ascending.

@@ -89,12 +89,12 @@ class ExclusionBins {
 };
 
 // Bins of molecules also know the charges with which they were selected, and when these are free
-// again.
+// again; 0 is never.
 struct MoleculeBins : ExclusionBins {
   void Resize(std::size_t size) {
     ExclusionBins::Resize(size);
     usedCharges = std::vector<std::bitset<32>>(size);
-    chargesUntil = std::vector<int>(size);
+    chargesUntil = std::vector<unsigned int>(size);
   }
   void Clear() {
     ExclusionBins::Clear();
@@ -102,8 +102,14 @@ struct MoleculeBins : ExclusionBins {
     std::ranges::fill(chargesUntil, 0);
   }
 
+  void FreeCharges(unsigned int now) {
+    for (std::size_t bin = 0; bin < size(); ++bin) {
+      if (chargesUntil[bin] != 0 && chargesUntil[bin] <= now) usedCharges[bin].reset();
+    }
+  }
+
   std::vector<std::bitset<32>> usedCharges;
-  std::vector<int> chargesUntil;  // unsigned times
+  std::vector<unsigned int> chargesUntil;
 };
 
 }  // namespace ZELM::QTX::internal

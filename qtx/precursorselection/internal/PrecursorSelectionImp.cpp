@@ -74,15 +74,16 @@ CQTXError::ERRORCODES CPrecursorSelectionImpOstrelV1<T>::GetPrecursors(
   if (!m_initialized) SetUp();
   if (m_activeList >= m_lists.size()) return CQTXError::QTX_ALLOC;
 
+  additional.m_tIntensityThreshold = settings.GetAbsThreshold();
   const unsigned int size = spectrum.GetUsedSize();
-  if (size > m_sizes.lines || size > spectrum.GetAllocatedSize() ||
-      (size > 0 && (spectrum.m_ptMass == nullptr || spectrum.m_ptIntensity == nullptr))) {
+  if (size == 0) return CQTXError::QTX_OK;
+  if (size > m_sizes.lines || size > spectrum.GetAllocatedSize() || spectrum.m_ptMass == nullptr ||
+      spectrum.m_ptIntensity == nullptr) {
     return CQTXError::PRECURSORSELECTION_LINESPECTRUM_SIZE;
   }
-  m_candidates.Choose({{spectrum.m_ptMass, size}, {spectrum.m_ptIntensity, size}}, settings);
-  additional.m_tIntensityThreshold = m_candidates.Threshold();
-  MainPass(settings, time);
-  if (size == 0) return CQTXError::QTX_OK;
+  additional.m_tIntensityThreshold =
+      m_candidates.Choose({{spectrum.m_ptMass, size}, {spectrum.m_ptIntensity, size}}, settings);
+  if (!m_candidates.Ranking().empty()) MainPass(settings, time);
 
   if (settings.GetMassSorting()) {
     std::ranges::sort(m_selected, AscendingNaNLast(), &Candidate::m_tMass);
@@ -97,20 +98,19 @@ CQTXError::ERRORCODES CPrecursorSelectionImpOstrelV1<T>::GetPrecursors(
   return CQTXError::QTX_ALLOC;
 }
 
-// A spectrum without candidates counts as a call that has selected nothing.
 template <class T>
 void CPrecursorSelectionImpOstrelV1<T>::MainPass(const Settings& settings, unsigned int time) {
   ExclusionList& list = m_lists[m_activeList];
+  list.heldBack.clear();
+  if (PrecursorLimit(settings) == 0) return;
+
   std::optional<Exclusion> exclusion;
   if (settings.GetUseDynamicExclusion()) {
     exclusion.emplace(list.bins, m_sizes.binsPerMass, settings, time);
   }
-  if (!m_candidates.Ranking().empty()) {
-    list.heldBack.clear();
-    JudgeCandidates(settings, exclusion);
-    if (exclusion) FillUp(settings, *exclusion);
-  }
+  JudgeCandidates(settings, exclusion);
   if (!exclusion) return;
+  FillUp(settings, *exclusion);
   exclusion->AddExclusionElements(m_selected, m_sizes.exclusionElements, m_elements);
   exclusion->EndCall();
 }
@@ -129,25 +129,31 @@ void CPrecursorSelectionImpOstrelV1<T>::JudgeCandidates(const Settings& settings
     if (verdict == Verdict::kEnoughSeen) return;
     if (verdict == Verdict::kRefused) continue;
     const PairChoice choice = ChoosePair(pair, settings.GetPeakRatioConfigParam());
-    if (choice.candidate) Take(pair.candidate, settings, exclusion);
-    if (choice.partner) Take(*pair.partner, settings, exclusion);
+    if (choice.candidate && !Take(pair.candidate, settings, exclusion)) return;
+    if (choice.partner && !Take(*pair.partner, settings, exclusion)) return;
+    // Where the partner stands for the pair, the exclusion is to hold for both.
+    if (!choice.candidate && exclusion && !exclusion->HeldUntil(pair.candidate)) {
+      exclusion->NoteSelected(pair.candidate);
+    }
   }
 }
 
-// Selects an ion, or holds it back.
+// Selects an ion, or holds it back. False when there is no room left for those held back.
 template <class T>
-void CPrecursorSelectionImpOstrelV1<T>::Take(const Candidate& ion, const Settings& settings,
+bool CPrecursorSelectionImpOstrelV1<T>::Take(const Candidate& ion, const Settings& settings,
                                              std::optional<Exclusion>& exclusion) {
   // With the peak-ratio rule a line can come twice: as a candidate and as the partner of another.
-  if (settings.GetPeakRatioConfigParam() && IsTaken(ion)) return;
-  if (const unsigned int until = exclusion ? exclusion->HeldUntil(ion) : 0) {
+  if (settings.GetPeakRatioConfigParam() && IsTaken(ion)) return true;
+  if (const auto until = exclusion ? exclusion->HeldUntil(ion) : std::nullopt) {
     std::vector<HeldBack>& heldBack = m_lists[m_activeList].heldBack;
-    if (heldBack.size() < m_sizes.worklistLength) heldBack.push_back({ion, until});
-    return;
+    if (heldBack.size() + 1 >= m_sizes.worklistLength) return false;
+    heldBack.push_back({ion, *until});
+    return true;
   }
-  if (m_selected.size() == PrecursorLimit(settings)) return;
+  if (m_selected.size() == PrecursorLimit(settings)) return true;
   m_selected.push_back(ion);
   if (exclusion) exclusion->NoteSelected(ion);
+  return true;
 }
 
 template <class T>

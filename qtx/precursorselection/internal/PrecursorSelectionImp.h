@@ -74,7 +74,7 @@ class CPrecursorSelectionImpOstrelV1 final : public CPrecursorSelectionImp<T> {
   void SetUp();
   void MainPass(const Settings& settings, unsigned int time);
   void JudgeCandidates(const Settings& settings, std::optional<Exclusion>& exclusion);
-  void Take(const Candidate& ion, const Settings& settings, std::optional<Exclusion>& exclusion);
+  bool Take(const Candidate& ion, const Settings& settings, std::optional<Exclusion>& exclusion);
   bool IsTaken(const Candidate& ion) const;
   void FillUp(const Settings& settings, Exclusion& exclusion);
   std::size_t PrecursorLimit(const Settings& settings) const {

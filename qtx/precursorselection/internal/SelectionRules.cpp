@@ -77,7 +77,7 @@ std::optional<unsigned int> SelectionRules<T>::PartnerLine(
   const T lower = range.m_tLowerLimit + candidate.m_tPeakMass - tolerance;
   const T upper = range.m_tUpperLimit + candidate.m_tPeakMass + tolerance;
   const T margin = rule.GetInsistOnLargestPeak() ? 1 : 0;
-  const auto window = m_candidates.Candidates().FindMassWindow(lower - margin, upper + margin);
+  const auto window = m_candidates.FindMassWindow(lower - margin, upper + margin);
   if (window.empty()) return std::nullopt;
 
   const unsigned int line =
@@ -93,8 +93,8 @@ std::optional<unsigned int> SelectionRules<T>::PartnerLine(
   }
   const T limit = rule.GetCrossCorrelationLimit();
   const T leeway = std::abs(range.m_tLowerLimit - range.m_tUpperLimit) + tolerance;
-  if (limit > 0 && !(m_candidates.Candidates().CorrelateMassWindows(
-                         candidate.m_tPeakMass, MiddleOf(range), leeway) >= limit)) {
+  if (limit > 0 && !(m_candidates.CorrelateMassWindows(candidate.m_tPeakMass, MiddleOf(range),
+                                                       leeway) >= limit)) {
     return std::nullopt;
   }
   return line;
@@ -114,7 +114,8 @@ bool SelectionRules<T>::FindPartner(CandidatePair<T>& pair) const {
     if (rule.GetChargeConsideration() == rule.CONSIDER_CHARGE) {
       partner.m_nCharge =
           DetermineCharge(lines, CPrecSelInternalParameters(m_settings), *line).charge;
-      if (partner.m_nCharge != candidate.m_nCharge) continue;
+      if (partner.m_nCharge != candidate.m_nCharge && partner.m_nCharge != range.m_nCharge)
+        continue;
     } else {
       const T shift = partner.m_tPeakMass - candidate.m_tPeakMass;
       partner.m_tMass = candidate.m_tMass + shift;
@@ -152,18 +153,16 @@ bool SelectionRules<T>::IsAdductOf(const Candidate& candidate, const std::pair<T
       (charge * mass - (protons - T(ligand.second)) * T(kProtonMass) - ligandMass) / T(molecules);
   const T protonated = (molecule + protons * T(kProtonMass)) / charge;
 
-  // A host that bars the protonated molecule does not want its adduct instead.
-  const MassOrderedLines<T>& lines = m_candidates.StrongLines();
+  const Lines<T>& lines = m_candidates.AllLines();
   const T tolerance = rule.GetMassToleranceAt(mass);
   const auto isProtonated = [&](unsigned int line) {
-    return std::abs(lines.all.mass[line] - protonated) < tolerance &&
-           (rule.GetConsiderDominantAdducts() ||
-            lines.all.intensity[line] > candidate.m_tIntensity);
+    return std::abs(lines.mass[line] - protonated) < tolerance &&
+           (rule.GetConsiderDominantAdducts() || lines.intensity[line] > candidate.m_tIntensity);
   };
-  const auto window =
-      lines.FindMassWindow(protonated - lines.kHalfWindow, protonated + lines.kHalfWindow);
+  const T halfWindow = m_candidates.kHalfWindow;
+  const auto window = m_candidates.FindMassWindow(protonated - halfWindow, protonated + halfWindow);
   return std::ranges::any_of(window, isProtonated) &&
-         lines.CorrelateMassWindows(mass, protonated - mass, tolerance) >=
+         m_candidates.CorrelateMassWindows(mass, protonated - mass, tolerance) >=
              rule.GetCrossCorrelationLimit();
 }
 
