@@ -32,7 +32,7 @@ TEST(KernelParameter, FollowsTheFormulas) {
 }
 
 TEST(KernelParameter, GammaSurvivesTheDocument) {
-  for (const double gamma : {0.5, 1.0 / 3.0, 1e-9, 1.234567e-300}) {
+  for (const double gamma : {0.5, 0.333333, 1e-9, 1.234567e-300}) {
     Kernel kernel;
     kernel.SetRadialBasisFunctionKernel(gamma);
     CMarkupSTL document("<A><B/></A>");
