@@ -260,22 +260,23 @@ Vector CProtSelfCalibration::Project(const Vector& masses, const Vector& calibra
 
 bool CProtSelfCalibration::Refit(const Vector& masses, const Vector& projected,
                                  CCalibrator& calibrator) {
-  // In ppm. Few peptides lie further from their projections, but heavy ones may get the wrong unit.
-  constexpr double kScatterOfPeptides = 60.0, kWindow = 400.0;
+  constexpr double kScatterOfPeptides = 50.0;  // around their projections, in ppm
   if (projected.size() != masses.size()) return false;
-  Vector measured, references, errors, raw;
+  Vector measured, references, raw;
   for (std::size_t i = 0; i < masses.size(); ++i) {
     if (projected[i] == kNoPartner || !std::isfinite(projected[i])) continue;
     measured.push_back(masses[i]);
     references.push_back(projected[i]);
-    errors.push_back((masses[i] / projected[i] - 1.0) * 1e6);
   }
   CCalibrator refitted = calibrator;
   refitted.SaveCalibConstants();
   if (refitted.MassToRaw(measured, raw) != CQTXError::QTX_OK) return false;
-  const std::vector<bool> agree = FindAgreeingPairs(raw, errors, kWindow, kScatterOfPeptides);
-  KeepFlagged(agree, raw);
-  KeepFlagged(agree, references);
+  // Heavy peptides may have been projected on the wrong unit. Only a clear majority tells which.
+  const std::vector<bool> agree = FindAgreeingPairs({}, measured, references, kScatterOfPeptides);
+  if (3 * std::ranges::count(agree, true) > 2 * std::ssize(agree)) {
+    KeepFlagged(agree, raw);
+    KeepFlagged(agree, references);
+  }
   const bool isFitted =
       refitted.Calibrate(raw, references) && refitted.GetCalibrationError() == CQTXError::QTX_OK;
   if (isFitted) calibrator = refitted;

@@ -106,11 +106,10 @@ TEST(ProtSelfCalibration, CalibratesByTrypticPeptides) {
   const struct {
     Self::ENUM_SELF_CALIB_MODE mode;
     double ppm, ppmLeft;
-  } cases[] = {{Self::STATISTICS_WALK, -100.0, 40.0},
-               {Self::STATISTICS_WALK, 100.0, 40.0},
+  } cases[] = {{Self::STATISTICS_WALK, -100.0, 40.0},  {Self::STATISTICS_WALK, 100.0, 40.0},
                {Self::STATISTICS_WALK, 400.0, 40.0},  // more than a unit at the end
-               {Self::STATISTICS_GRID, -200.0, 150.0},
-               {Self::STATISTICS_GRID, 200.0, 150.0}};
+               {Self::STATISTICS_GRID, -200.0, 150.0}, {Self::STATISTICS_GRID, 200.0, 150.0},
+               {Self::STATISTICS_GRID, 250.0, 200.0}};
   for (const auto& [mode, ppm, ppmLeft] : cases) {
     CCalibrator calibrator(
         CTOFCalibrationConstants(0.0, 1.0, 150.0, 402400.0 * (1 + ppm / 1e6), 0));

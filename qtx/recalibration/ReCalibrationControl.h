@@ -113,9 +113,9 @@ class CReCalibrationControl {
   // The window starts at the initial error (320 ppm) and shrinks by the damping factor (0.5), in up
   // to 5 iterations, down to 30 ppm for reference masses and 50 ppm for projections. A fit needs 1
   // reference mass or 10 projections. A calibrant that is missing takes the nearest peak within the
-  // window for itself. It is left out when its error does not fit in with those of the others, but
-  // that takes two right ones at least, and more right than wrong ones. So in crowded spectra set
-  // windows that fit the instrument: some 50 ppm, down to 2, for ICR.
+  // window for itself. It is left out when its error is far from those of the others, which takes
+  // two right ones at least, and more right than wrong ones. So in crowded spectra set windows that
+  // fit the instrument: some 50 ppm, down to 2, for ICR.
   void Set_InitialMassErrorPPM(double window) { m_initialWindow = window; }
   double Get_InitialMassErrorPPM() const { return m_initialWindow; }
   void Set_DampingFactor(double factor) { m_dampingFactor = factor; }
@@ -249,10 +249,10 @@ class CReCalibrationControl {
   // One fit with the calibrants within the window. The calibration changes when it is accepted.
   ENUM_ERROR_RESULT Attempt(const Iteration& iteration, const Calibration& entry, double window,
                             unsigned int number, Calibration& calibration) const;
-  void DropStrayPairs(const Iteration& iteration, double window, const CCalibrator& calibrator,
-                      Calibrants& calibrants, Pairs& pairs) const;
+  std::vector<bool> AgreeingPairs(const Iteration& iteration, const std::vector<double>& raw,
+                                  const Pairs& pairs) const;
   ENUM_ERROR_RESULT Refit(const Iteration& iteration, const Pairs& pairs,
-                          const CCalibrator& current, CCalibrator& trial) const;
+                          const CCalibrator& current, Calibration& trial) const;
   CCalibrator::ENUM_CALIB_MODE ModeOfFit(const std::vector<double>& references,
                                          CCalibrator::ENUM_CALIB_MODE wideMode) const;
   bool PinThirdConstant(CCalibrator& calibrator) const;

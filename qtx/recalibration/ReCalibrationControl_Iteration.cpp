@@ -62,11 +62,10 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
     Calibration& calibration) const {
   const bool isCalibrated = m_failure == NO_FAILURE;
   Calibration trial = {entry.calibrator, calibration.calibrants, calibration.masses};
-  Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
+  const Pairs pairs = FindCalibrants(iteration.search, window, trial.calibrants, trial.masses);
   m_log.Line("    iter", number, "       dError=", window, "  num=", pairs.measured.size());
-  DropStrayPairs(iteration, window, calibration.calibrator, trial.calibrants, pairs);
 
-  const auto failure = Refit(iteration, pairs, calibration.calibrator, trial.calibrator);
+  const auto failure = Refit(iteration, pairs, calibration.calibrator, trial);
   if (failure != NO_FAILURE) {
     trial.calibrator = entry.calibrator;
     if (isCalibrated || !PinThirdConstant(trial.calibrator)) return failure;
@@ -94,41 +93,46 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Attempt(
   return NO_FAILURE;
 }
 
-// Drops the pairs whose errors have nothing to do with those of the others. How much these scatter,
-// the final window tells, since it is chosen to fit the instrument: within a good part of it,
-// errors of flight times wave over the mass range; those of frequencies do not.
-void CReCalibrationControl::DropStrayPairs(const Iteration& iteration, double window,
-                                           const CCalibrator& calibrator, Calibrants& calibrants,
-                                           Pairs& pairs) const {
-  constexpr double kScatterOfPeptides = 40.0;  // around their projections
-  if (iteration.search == Search::kFirst) return;
-  const double accuracy = iteration.search == Search::kConfirm
-                              ? kScatterOfPeptides
-                              : (IsICR(calibrator.GetStrategyID()) ? 0.1 : 0.4) *
-                                    std::max(iteration.minWindow, 0.01 * window);
-  Vector raw, errors;
-  if (CCalibrator(calibrator).MassToRaw(pairs.measured, raw) != CQTXError::QTX_OK) return;
-  for (std::size_t i = 0; i < raw.size(); ++i)
-    errors.push_back((pairs.measured[i] / pairs.reference[i] - 1.0) * 1e6);
-  const std::vector<bool> agree = FindAgreeingPairs(raw, errors, window, accuracy);
-  std::size_t i = 0;
-  for (CCalibrant& calibrant : calibrants) {
-    if (calibrant.IsAssigned() && !agree[i++]) calibrant.Unassign();
+// What right pairs scatter by, the final window tells, since it is chosen to fit the instrument.
+std::vector<bool> CReCalibrationControl::AgreeingPairs(const Iteration& iteration,
+                                                       const Vector& raw,
+                                                       const Pairs& pairs) const {
+  constexpr double kMostOfFrequencies = 5.0;  // the default window is that of flight times
+  if (iteration.search != Search::kConfirm) {
+    const bool isICR = IsICR(m_calibrator.GetStrategyID());
+    return FindAgreeingPairs(
+        raw, pairs.measured, pairs.reference,
+        isICR ? std::min(iteration.minWindow, kMostOfFrequencies) : iteration.minWindow);
   }
-  KeepFlagged(agree, pairs.measured);
-  KeepFlagged(agree, pairs.reference);
+  // The members of a polymer series were found by their errors.
+  if (m_projectionMode == PROJECT_ON_PEG || m_projectionMode == PROJECT_ON_PPG) {
+    return std::vector<bool>(raw.size(), true);
+  }
+  // Peptides scatter around their projections by more than errors change over the masses.
+  return FindAgreeingPairs({}, pairs.measured, pairs.reference, iteration.minWindow);
 }
 
+// Fits the trial calibrator to the pairs that agree. Half of those that a fit needs may be strays.
 CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Refit(const Iteration& iteration,
                                                                       const Pairs& pairs,
                                                                       const CCalibrator& current,
-                                                                      CCalibrator& trial) const {
+                                                                      Calibration& trial) const {
   if (pairs.measured.size() < iteration.minPoints) return TOO_FEW_CALIBRANTS;
-  Vector raw;
+  Vector raw, references = pairs.reference;
   if (CCalibrator(current).MassToRaw(pairs.measured, raw) != CQTXError::QTX_OK) return FIT_FAILED;
-  PinThirdConstant(trial);
-  const auto mode = ModeOfFit(pairs.reference, iteration.calibMode);
-  return internal::Refit(trial, mode, raw, pairs.reference) ? NO_FAILURE : FIT_FAILED;
+
+  const std::vector<bool> agree = AgreeingPairs(iteration, raw, pairs);
+  std::size_t i = 0;
+  for (CCalibrant& calibrant : trial.calibrants) {
+    if (calibrant.IsAssigned() && !agree[i++]) calibrant.Unassign();
+  }
+  KeepFlagged(agree, raw);
+  KeepFlagged(agree, references);
+  if (2 * raw.size() < iteration.minPoints) return TOO_FEW_CALIBRANTS;
+
+  PinThirdConstant(trial.calibrator);
+  const auto mode = ModeOfFit(references, iteration.calibMode);
+  return internal::Refit(trial.calibrator, mode, raw, references) ? NO_FAILURE : FIT_FAILED;
 }
 
 // The wider the ascending reference masses spread, the more constants they determine.

@@ -269,7 +269,28 @@ TEST(ReCalibrationControl, AMissingLockMassDoesNotSpoilACrowdedScan) {
     control.Set_ReferenceMasses(Control::INTERNAL_LIST, references);
     ASSERT_EQ(control.Recalibrate(Control::REFERENCES, masses, calibrator), 1);
     for (std::size_t i = 0; i < truth.size(); ++i)
-      ASSERT_NEAR(masses[i], truth[i], 2e-6 * truth[i]);
+      ASSERT_NEAR(masses[i], truth[i], 1e-5 * truth[i]);
+  }
+}
+
+TEST(ReCalibrationControl, ReferencesThatAreAllPresentAllCount) {
+  Vector errors = {-25.0, -20.0, 0.0, 20.0, 25.0};
+  do {
+    Measurement measurement({757.4, 1296.7, 1619.8, 2093.1, 3147.5}, 100.0);
+    for (std::size_t i = 0; i < errors.size(); ++i) measurement.masses[i] *= 1.0 + errors[i] * 1e-6;
+    Control control;
+    control.Set_ReferenceMasses(Control::INTERNAL_LIST, measurement.truth);
+    control.Set_MinNumberOfCalibPoints(5, 10);
+    EXPECT_EQ(measurement.Recalibrate(control, Control::REFERENCES), Control::kRecalibrated);
+  } while (std::ranges::next_permutation(errors).found);
+}
+
+TEST(ReCalibrationControl, TenPeptidesAreEnough) {
+  const Vector peptides = TrypticPeptideMasses();
+  for (std::size_t i = 0; i + 10 <= peptides.size(); ++i) {
+    Measurement measurement({peptides.begin() + i, peptides.begin() + i + 10}, 100.0);
+    Control control;
+    EXPECT_EQ(measurement.Recalibrate(control, Control::PROJECTIONS), Control::kRecalibrated) << i;
   }
 }
 

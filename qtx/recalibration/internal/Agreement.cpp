@@ -8,47 +8,38 @@
 // calibrated: its raw values r were shifted and stretched, which changes the masses, relative to
 // themselves, by a + b / r. This holds for flight times, frequencies and scans alike.
 //
-// So a constant is laid through every error, and a line through every two. The more pairs lie near
-// it, and the nearer, the less likely they do by chance: their odds are the ratio of the scatter of
-// chance neighbours to their own, once for each of them. The line with the highest odds decides.
+// So a constant is laid through every error, and a line through every two. The one that comes near
+// most others decides, and pairs that lie several times further off than they scatter are strays.
 namespace ZELM::QTX::internal {
 
 std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,
-                                    const std::vector<double>& errors, double window,
-                                    double accuracy) {
+                                    const std::vector<double>& measured,
+                                    const std::vector<double>& references, double accuracy) {
   constexpr std::size_t kMostAnchors = 12;  // of lines, when there are many pairs
-  // Errors that are even over the window are as probable as normal ones with this scatter.
-  const double scatterOfChance = 0.48 * window;
-  const std::size_t count = errors.size();
-  const double bestPossible = count * std::log(scatterOfChance / accuracy);
-  std::vector<double> x(count), distances(count), sorted;
-  std::ranges::transform(raw, x.begin(),
-                         [](double r) { return std::isfinite(1.0 / r) ? 1.0 / r : 0.0; });
-  std::vector<bool> agree(count, true);
-  double best = 0.0;
-
-  const auto tryLine = [&](std::size_t i, double slope, std::size_t constants) {
-    for (std::size_t k = 0; k < count; ++k)
-      distances[k] = std::abs(errors[k] - errors[i] - slope * (x[k] - x[i]));
-    sorted = distances;
-    std::ranges::sort(sorted);
-    double squares = 0.0, farthest = -1.0;
-    for (std::size_t k = 0; k < count; ++k) {
-      squares += sorted[k] * sorted[k];
-      if (k < constants) continue;
-      const double scatter = std::max(std::sqrt(squares / (k + 1 - constants)), accuracy);
-      const double logOdds = (k + 1) * std::log(scatterOfChance / scatter);
-      if (!(logOdds > best)) continue;
-      best = logOdds;
-      farthest = sorted[k];
-    }
-    if (farthest < 0.0) return;
-    for (std::size_t k = 0; k < count; ++k) agree[k] = distances[k] <= farthest;
-  };
+  constexpr double kFar = 4.0;              // relative to the accuracy
+  const std::size_t count = measured.size();
   const std::size_t step = (count + kMostAnchors - 1) / kMostAnchors;
-  for (std::size_t i = 0; i < count && best < bestPossible; i += step) {
+  std::vector<double> x(count), errors(count);
+  for (std::size_t k = 0; k < count; ++k) {
+    if (!raw.empty() && std::isfinite(1.0 / raw[k])) x[k] = 1.0 / raw[k];
+    errors[k] = (measured[k] / references[k] - 1.0) * 1e6;
+  }
+  std::vector<bool> agree(count, true);
+  std::size_t mostOthers = 0;
+
+  const auto tryLine = [&](std::size_t i, double slope, std::size_t ownPairs) {
+    const auto isWithin = [&](double distance, std::size_t k) {
+      return std::abs(errors[k] - errors[i] - slope * (x[k] - x[i])) < distance;
+    };
+    std::size_t near = 0;
+    for (std::size_t k = 0; k < count; ++k) near += isWithin(accuracy, k);
+    if (near <= ownPairs + mostOthers) return;
+    mostOthers = near - ownPairs;
+    for (std::size_t k = 0; k < count; ++k) agree[k] = isWithin(kFar * accuracy, k);
+  };
+  for (std::size_t i = 0; i < count; i += step) {
     tryLine(i, 0.0, 1);
-    for (std::size_t j = count - 1; j > i && best < bestPossible; j -= std::min(j, step)) {
+    for (std::size_t j = i + step; j < count; j += step) {
       const double slope = (errors[j] - errors[i]) / (x[j] - x[i]);
       if (std::isfinite(slope)) tryLine(i, slope, 2);
     }

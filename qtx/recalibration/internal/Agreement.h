@@ -4,12 +4,12 @@
 
 namespace ZELM::QTX::internal {
 
-// Reference masses were paired with the nearest peaks within a window. Tells which pairs have mass
-// errors that agree: one flag for each, and all are set when there is no telling. Errors, window
-// and accuracy are in ppm; scatter below the accuracy is as good as none.
+// Reference masses were paired with measured ones that may be others. Tells which pairs have errors
+// that agree: one flag for each, and all are set when there is no telling. The accuracy, in ppm, is
+// what right pairs scatter by. Without raw values, their errors are taken to be all the same.
 std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,
-                                    const std::vector<double>& errors, double window,
-                                    double accuracy);
+                                    const std::vector<double>& measured,
+                                    const std::vector<double>& references, double accuracy);
 
 inline void KeepFlagged(const std::vector<bool>& flags, std::vector<double>& values) {
   std::size_t kept = 0;
