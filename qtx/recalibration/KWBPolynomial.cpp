@@ -16,7 +16,7 @@ namespace {
 
 constexpr double kNoError = 0x1p1023;  // of a spot without signals, which ranks last
 
-unsigned int PossibleOrder(unsigned int order) { return std::clamp(order, 4u, 19u); }
+constexpr unsigned int kLowestOrder = 4, kHighestOrder = 19;
 
 // A TOF2 calibrator as one of the first generation; any other as it is.
 CCalibrator FirstGeneration(const CCalibrator& calibrator) {
@@ -37,7 +37,7 @@ CKWBPolynomial::CKWBPolynomial() {
 }
 
 void CKWBPolynomial::Set_Order(unsigned int order) {
-  m_settings.order = PossibleOrder(order);
+  m_settings.order = std::clamp(order, kLowestOrder, kHighestOrder);
   m_isOrderSet = true;
 }
 
@@ -54,7 +54,7 @@ void CKWBPolynomial::Set_IterationMode(ITERATION_MODE mode, unsigned int spots) 
 void CKWBPolynomial::Set_Criteria(unsigned int order, double searchTolerancePPM, double massWindow,
                                   unsigned int minSpots, unsigned int minSignalsPerSpot,
                                   unsigned int minSignalsInFit, bool searchC2) {
-  if (!m_isOrderSet) m_settings.order = PossibleOrder(order);
+  if (!m_isOrderSet) m_settings.order = std::min(order, kHighestOrder);
   m_settings.searchTolerancePPM = searchTolerancePPM;
   m_settings.massWindow = massWindow;
   m_settings.minSpots = minSpots;

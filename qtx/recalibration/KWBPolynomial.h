@@ -150,7 +150,7 @@ class CKWBPolynomial {
                                   std::string& message);
 
   // The result. The polynomial gives measured minus true mass, and its coefficients start with the
-  // constant; c0 and c2 are the time offset and the quadratic term that the spots have with it.
+  // constant; c0 and c2 are the time offset and the quadratic term that go with it.
   const CKWBData& Get_KWBData() const { return m_KWBData; }
   void Get_KWBPolynomial(double& lowMass, double& highMass, unsigned int& order,
                          Vector& coefficients) const;

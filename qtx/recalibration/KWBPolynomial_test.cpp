@@ -109,6 +109,21 @@ TEST(KWBPolynomial, WeakSpotsSpoilNeitherThePolynomialNorItsConstants) {
   EXPECT_GT(std::ranges::min(errors), -5.0);
 }
 
+TEST(KWBPolynomial, TheEndOfTheSeriesBehindAGapIsEnough) {
+  Target target(0);
+  for (int spot = 0; spot < 20; ++spot) {
+    target.AddSpot(5.0);
+    target.times[spot].erase(target.times[spot].begin() + 42);
+  }
+  target.generator.Set_CheckMassDistance(true, 3500.0, 1000.0, 2000.0, 60.0, 60.0, 60.0);
+  ASSERT_EQ(target.Generate(Generator::BRIMMEL_ANY_SIGNALS), CQTXError::QTX_OK);
+  double low = 0.0, high = 0.0;
+  unsigned int order = 0;
+  Vector coefficients;
+  target.generator.Get_KWBPolynomial(low, high, order, coefficients);
+  EXPECT_EQ(low, SpotMasses()[42] - 1.0);
+}
+
 TEST(KWBPolynomial, TheOtherCalibratorsAndTheHighestOrderDoAsWell) {
   const std::pair<Generator::ID_DEVICE, CCalibrator> cases[] = {
       {Generator::TARSYN, Compensated()},
@@ -137,6 +152,10 @@ TEST(KWBPolynomial, ASecondGenerationLeavesNoisySpotsOut) {
     ASSERT_EQ(target.Generate(Generator::BRIMMEL_KJ), CQTXError::QTX_OK);
     EXPECT_LT(LargestErrorUnder(target.generator.Get_KWBData()), 1.0);
     EXPECT_LT(target.generator.Get_MeanSpotError(), 0.4);
+    // Without a search, the constants are those that the spots came with.
+    double c0 = 0.0, c2 = 0.0;
+    target.generator.Get_TOFCoefficients(c0, c2);
+    EXPECT_EQ(c0 == 150.0 && c2 == 0.003, mode == Generator::BEST_SPOTS_OWN_CRITERIA);
     EXPECT_EQ(folder.Read("KWBPoly_x.log"), target.Log());
     EXPECT_THAT(folder.Read("KWBPoly_x.out"),
                 EndsWith("ResultMessage: KWB OK !\nResultValue = 1  (OK)\n"));
@@ -226,6 +245,9 @@ TEST(PPGSignals, OnePeakOfEachMemberRemains) {
       {{1000.0, 500.0, 1e300, 5.0}, {}},
       {{m(12), 1.0, 900.0, 5000.0}, {}},
       {{m(12), 100, m(13), 100, m(13) + 0.5, 300, m(14), 100}, {m(13) + 0.5}},
+      // One count is none, unless the spectrum is scaled to 1.
+      {{m(12), 500, m(13), 500, m(14), 1.0, m(15), 500}, {m(12), m(13), m(15)}},
+      {{m(12), 0.5, m(13), 1.0, m(14), 0.5}, {m(12), m(13), m(14)}},
       // A stronger neighbour gives way to the peak that continues the series, unless that is too
       // weak.
       {{m(12), 9, m(13), 9, m(14), 9, m(15), 9, m(15) + 0.6, 30, m(16), 9, m(16) + 0.6, 40},

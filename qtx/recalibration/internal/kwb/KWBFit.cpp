@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
@@ -194,7 +195,7 @@ std::optional<KWBFit::Assignment> KWBFit::ReCalibMasses(const CalibratedSpot& sp
                                                         const ErrorPolynomial& polynomial,
                                                         double c2) const {
   constexpr double kMargin = 10.0;  // of the range, for masses that are not yet corrected
-  constexpr unsigned int kFewestReferences = 1, kFewestOfSeries = 10;
+  constexpr std::size_t kFewestOfSeries = 10;
   Assignment pairs = {spot.position, CCalibrator(spot.constants), {}, {}, {}};
   Vector masses = spot.masses;
   if (polynomial.coefficients.size() > 1) {
@@ -209,7 +210,6 @@ std::optional<KWBFit::Assignment> KWBFit::ReCalibMasses(const CalibratedSpot& sp
   control.Set_ProteinProjectionMode(Control::PROJECT_ON_PPG);
   control.Set_NumberOfIterations(1, 30.0, 50.0);
   control.Set_InitialMassErrorPPM(window);
-  control.Set_MinNumberOfCalibPoints(kFewestReferences, kFewestOfSeries);
   control.Define_CalibData(Control::THIRD_CONSTANT, c2);
   if (!m_settings.projectsOnSeries) {
     control.Set_ErrorMode(Control::ACCEPT_ANY_MASS_SHIFT);
@@ -228,8 +228,8 @@ std::optional<KWBFit::Assignment> KWBFit::ReCalibMasses(const CalibratedSpot& sp
   double meanDeviation = 0.0;
   control.Get_AssignedMasses(Control::ACTIVE_LIST, window, pairs.measured, pairs.recalibrated,
                              pairs.references, positions, deviations, meanDeviation);
-  // Fewer members of the series than a fit takes leave the spot with the new quadratic term alone,
-  // and its masses far off.
+  // Fewer members of the series than the control fits leave the spot with the new quadratic term
+  // alone, and its masses far off.
   if (m_settings.projectsOnSeries && pairs.references.size() < kFewestOfSeries) {
     return Assignment{spot.position, pairs.calibrator, {}, {}, {}};
   }
@@ -394,7 +394,13 @@ ErrorPolynomial KWBFit::FitPolynomial(const std::vector<Assignment>& spots) cons
       std::ranges::minmax(references.empty() ? Vector{0.0} : references);
   m_log.Write("old min,max=", lightest, " ", heaviest, " new min,max=", low, " ", high,
               " Len=", references.size(), "  uLen=", x.size(), " ");
-  return {low, high, PolyFit(m_settings.order, x, y)};
+  // Through every member of a short series, the polynomial would follow their noise. The spots are
+  // calibrated under it in the next pass, and the passes would run away.
+  unsigned int order = m_settings.order;
+  if (m_settings.projectsOnSeries) order = DistinctCount(x, 2 * order) / 2;
+  Vector coefficients = PolyFit(order, x, y);
+  coefficients.resize(std::size_t{m_settings.order} + 1);
+  return {low, high, coefficients};
 }
 
 // A fit on the polymer series finds a quadratic term of its own, whatever it started from.
@@ -452,7 +458,7 @@ std::optional<KWBFit::Result> KWBFit::Run() const {
     }
   }
   if (!GeneratePolynomial(result)) return std::nullopt;
-  TakeMeanConstants(result);
+  if (m_settings.projectsOnSeries) TakeMeanConstants(result);
   return result;
 }
 

@@ -29,8 +29,8 @@ class KWBFit {
 
   struct Result {
     ErrorPolynomial polynomial;
-    double c0 = 0.0;               // the time offset and the quadratic term that the spots have
-    double c2 = 0.0;               // under the polynomial, in the mean
+    double c0 = 0.0;               // the time offset and the quadratic term that go with the
+    double c2 = 0.0;               // polynomial
     std::vector<SpotError> spots;  // root mean squares
   };
 

@@ -32,14 +32,14 @@ double HighestMass(const KWBSettings& settings, double heaviestPeak) {
 
 // The members reach one or two units beyond the range, since their peaks may lie within it.
 Signals MostIntenseOfEachMember(const KWBSettings& settings, const Signals& peaks) {
-  // One count, or less in a spectrum of another unit.
+  // Intensities are in counts, unless none is above 1.
   constexpr double kOneCount = 1.0, kLeastShare = 1e-3;
   double heaviest = 0.0, strongest = 0.0;
   for (const Signal& peak : peaks) {
     heaviest = std::max(heaviest, peak.mass);
     strongest = std::max(strongest, peak.intensity);
   }
-  const double weakest = std::min(kOneCount, kLeastShare * strongest);
+  const double weakest = strongest > kOneCount ? kOneCount : kLeastShare * strongest;
 
   Signals selected;
   for (const double member :
