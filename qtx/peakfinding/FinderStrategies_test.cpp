@@ -295,6 +295,17 @@ TEST(PeakFinders, TakeABaselineOffAsItsFilterDoes) {
       CFinderBase::ENH_SUM_PEAK_FINDER, CFilterBase::CONVEX_HULL_V2_BASELINE, secondHull);
 }
 
+TEST(PeakFinders, CountANoiseBelowOneIonAsOne) {
+  std::vector<double> y = Spectrum({{1003.0, kSigma, 2.0}, {1006.0, kSigma, 500.0}});
+  for (double& intensity : y) intensity = std::round(intensity);
+  const auto expectOnePeak = [&](CFinderBase::STRATEGY_ID id, auto settings) {
+    settings.Set_Noise(0.5);
+    EXPECT_EQ(Detect(id, settings, y).size(), 1u) << id;
+  };
+  expectOnePeak(CFinderBase::STANDARD_FINDER, Settings<CStandardFinderParameter>(kSigma));
+  expectOnePeak(CFinderBase::MURVEK_FINDER, Settings<CMurvekPeakFinderParameter>(kSigma));
+}
+
 // The median baseline follows a steep matrix in steps, each many times as high as the noise.
 template <class Parameter>
 void ExpectNoPeaksButTheTrueOnes(CFinderBase::STRATEGY_ID id) {

@@ -1,9 +1,6 @@
 #include "qtx/peakfinding/internal/BaseLineNoiseHandling.h"
 
-#include <cmath>
-#include <functional>
-#include <limits>
-#include <ranges>
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -16,6 +13,7 @@ int CBaseLineNoiseHandling::CalcNoise(const CBaseFinderParameter& settings,
   CBaseLineParameter* baseLine = nullptr;
   settings.Get_BaseLineParameter(baseLine);
   if (CFunction given; settings.Get_Noise(given)) background.noiseFunction = std::move(given);
+  const double oneCount = internal::OneCount(intensities);
   const int error = background.SubtractBaseLine(baseLine, intensities, m_filter);
 
   const int size = static_cast<int>(intensities.size());
@@ -28,16 +26,8 @@ int CBaseLineNoiseHandling::CalcNoise(const CBaseFinderParameter& settings,
         (*background.noiseFunction)(calibrator ? calibrator->IndexToMass(middle) : middle));
   }
   if (m_levels.empty()) m_levels.push_back(background.noise.value_or(kUnknownNoise));
-  FillGaps();
+  for (double& level : m_levels) level = std::max(oneCount, level);
   return error;
-}
-
-void CBaseLineNoiseHandling::FillGaps() {
-  const auto isLevel = [](double level) { return level > 0.0 && std::isfinite(level); };
-  double least = std::numeric_limits<double>::infinity();
-  for (const double level : m_levels | std::views::filter(isLevel)) least = std::min(least, level);
-  if (std::isinf(least)) least = kUnknownNoise;
-  std::ranges::replace_if(m_levels, std::not_fn(isLevel), least);
 }
 
 }  // namespace ZELM::QTX

@@ -8,8 +8,8 @@
 
 namespace ZELM::QTX {
 
-// The noise at every data point of a spectrum, in about a hundred steps and always above 0. It is
-// that of the settings, else the one that comes with their baseline, else 1.
+// The noise at every data point of a spectrum, in about a hundred steps and never below one count.
+// It is that of the settings, else the one that comes with their baseline, else 1.
 class CBaseLineNoiseHandling {
  public:
   // Takes the baseline off the intensities. Without a calibrator a noise function is read over the
@@ -28,9 +28,6 @@ class CBaseLineNoiseHandling {
 
  private:
   static constexpr double kUnknownNoise = 1.0;
-
-  // Steps without noise get the least that there is.
-  void FillGaps();
 
   internal::KeptFilter m_filter;
   bool m_hasNoiseFunction = false;
