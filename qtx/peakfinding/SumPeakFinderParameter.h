@@ -75,7 +75,8 @@ class CSumPeakFinderParameter
 
   // Searches the spectrum five times, for ever narrower peaks, and joins the lists. The first
   // search is for peaks of the given width, which must be that of the widest ones. Takes a
-  // resolving power or a peak width; with neither there is a single search. Off by default.
+  // resolving power or a peak width; with neither there is a single search. Short sums see more of
+  // the noise: with a peak width, the narrowest peaks have to reach twice ThreshSN. Off by default.
   void Set_IterateDetectMode(ENUM_ITERATION_MODE mode) { m_own.iterateDetectMode.Set(mode); }
   bool Get_IterateDetectMode(ENUM_ITERATION_MODE& mode) const {
     return m_own.iterateDetectMode.Get(mode);

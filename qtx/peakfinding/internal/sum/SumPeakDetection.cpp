@@ -35,7 +35,6 @@ int SumPeakDetection::Prepare(std::vector<double>* intensities, KeptFilter& filt
   int error = background.SubtractBaseLine(baseLine, *intensities, filter);
   if (error == CQTXError::QTX_OK) error = m_noise.Estimate(*intensities, m_calibrator, background);
   m_baseLine = background.baseLine ? &*background.baseLine : nullptr;
-  if (error == CQTXError::QTX_OK) SetLimits();
   return error;
 }
 
@@ -97,7 +96,8 @@ int SumPeakDetection::PointsOf(double massWidth, int first, int last) const {
 // For sums that are the same everywhere.
 int SumPeakDetection::ConstantWidth() const {
   int points = 0;
-  double width, resolution;
+  double width, resolution, endWidth;
+  int steps;
   if (m_settings.Get_SummationWidth(points)) {
     if (points > 0) return points;
   } else if (m_calibrator == nullptr) {
@@ -105,6 +105,8 @@ int SumPeakDetection::ConstantWidth() const {
   } else if (m_settings.Get_Resolution(resolution, points)) {
     width = MeanMass() / std::max(1.0, resolution);
     return std::max(PointsOf(width * kSummedPart, 0, LastIndex()), points);
+  } else if (m_settings.Get_VaryingPeakWidth(width, endWidth, steps)) {
+    return PointsOf(0.5 * (width + endWidth) * kSummedPart, 0, LastIndex());
   } else if (m_settings.Get_PeakWidth(width)) {
     return PointsOf(width * kSummedPart, 0, LastIndex());
   }
@@ -125,8 +127,10 @@ std::optional<SummationWidths> SumPeakDetection::VaryingWidths(int first, int la
                                            std::max(points, 0), summation.bounds, summation.widths);
     if (error == CQTXError::QTX_OK) return summation;
   } else if (m_settings.Get_VaryingPeakWidth(startWidth, endWidth, steps)) {
-    // The widths are those at the ends of the spectrum, whichever part of it is searched.
+    // The widths are those at the ends of the spectrum, whichever part of it is searched. Where the
+    // peaks are wide, sums for their mean width still do, and part doublets better.
     const bool isGiven = m_settings.Get_SummationWidth(points);
+    const int longest = ConstantWidth();
     steps = std::min(steps, LastIndex());
     const auto startOf = [&](std::int64_t k) { return static_cast<int>(k * LastIndex() / steps); };
     for (int k = 0; steps > 1 && k < steps; ++k) {
@@ -134,7 +138,8 @@ std::optional<SummationWidths> SumPeakDetection::VaryingWidths(int first, int la
       if (end < first || start > last) continue;
       const double width = startWidth + (endWidth - startWidth) * k / (steps - 1);
       summation.bounds.push_back(std::max(start, first));
-      summation.widths.push_back(isGiven ? ConstantWidth() : PointsOf(part * width, start, end));
+      summation.widths.push_back(isGiven ? longest
+                                         : std::min(longest, PointsOf(part * width, start, end)));
     }
     summation.bounds.push_back(last);
     if (!summation.widths.empty()) return summation;
@@ -163,6 +168,7 @@ int SumPeakDetection::ScannedWidthAt(int index) const {
 }
 
 int SumPeakDetection::FindPeaks(CSumPeakFinderResult& peaks) {
+  SetLimits();
   m_scanned = WidthsForScan();
   const int error = ScanForPeaks(*m_intensities, m_scanned, m_limits, m_calibrator, m_noise, peaks);
   if (error == CQTXError::QTX_OK && m_baseLine && peaks.m_bMass) {

@@ -19,8 +19,8 @@ namespace ZELM::QTX::internal {
 //   if (error == CQTXError::QTX_OK) error = detection.FindPeaks(peaks);
 //   if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(peaks);
 //
-// Each returns QTX_OK or why it failed. The last two may be repeated with another peak width in the
-// settings. Settings, noise, intensities and background must outlive the detection.
+// Each returns QTX_OK or why it failed. The last two may be repeated with other peak widths and
+// limits in the settings. Settings, noise, intensities and background must outlive the detection.
 class SumPeakDetection {
  public:
   // What the list is to have.
@@ -36,8 +36,8 @@ class SumPeakDetection {
       : m_settings(settings), m_noise(noise), m_areaWidth(areaWidth), m_wanted(wanted) {}
   void Want(Wanted wanted) { m_wanted = wanted; }
 
-  // Takes the baseline off the intensities, and finds out about noise and limits.
-  // SUMPEAKFINDER_ARRAY without intensities. Filter and background lend their memory.
+  // Takes the baseline off the intensities, and finds out about the noise. SUMPEAKFINDER_ARRAY
+  // without intensities. Filter and background lend their memory.
   int Prepare(std::vector<double>* intensities, KeptFilter& filter, SpectrumBackground& background);
 
   // Scans the spectrum for the positions of peaks.

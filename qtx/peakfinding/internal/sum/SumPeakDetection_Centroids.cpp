@@ -101,7 +101,8 @@ void SumPeakDetection::CentroidBetweenValleys(CSumPeakFinderResult& peaks) const
     const int first = RoundedIndex(peaks.m_dStartIdx[i]);
     const int last = RoundedIndex(peaks.m_dEndIdx[i]);
     const int top = std::clamp(FindTop(peaks.m_nPeakIndex[i]), first, std::max(first, last));
-    if (const auto centroid = FindCentroid(*m_intensities, first, last, top, rules)) {
+    if (const auto centroid = FindCentroid(*m_intensities, std::max(first - 1, 0),
+                                           std::min(last + 1, LastIndex()), top, rules)) {
       SetCentroid(peaks, i, *centroid, first, last, peaks.m_dWidth[i]);
     }
   }

@@ -1,5 +1,6 @@
 #include "qtx/peakfinding/internal/sum/SumPeakFinder.h"
 
+#include <cmath>
 #include <cstddef>
 #include <limits>
 #include <utility>
@@ -70,7 +71,8 @@ int SumPeakFinder::FindPeaksOnce(std::vector<double>* intensities, PeakNoise& no
 }
 
 // Wide sums miss narrow peaks, narrow ones split wide peaks: the widest peaks come first, and later
-// searches add what lies between them.
+// searches add what lies between them. The noise of a mean grows with the inverse root of the
+// number of points, and so does the threshold.
 int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakNoise& noise,
                                          Wanted wanted) {
   constexpr struct {
@@ -84,6 +86,8 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
   int minimalSummationWidth = 0;
   settings.Get_Resolution(resolution, minimalSummationWidth);
   settings.Get_PeakWidth(peakWidth);
+  const double threshold = SettingOr(settings, &CSumPeakFinderParameter::Get_ThreshSN,
+                                     CSumPeakFinderParameter::kDefaultThreshSN);
   const auto levelRule = SettingOr(settings, &CSumPeakFinderParameter::Get_AreaBaseline,
                                    CSumPeakFinderParameter::kDefaultAreaBaseline);
 
@@ -99,6 +103,7 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
       minimalSummationWidth = kMinimalSummationWidth;
     } else {
       settings.Set_PeakWidth(peakWidth * pass.peakWidth);
+      settings.Set_ThreshSN(threshold / std::sqrt(pass.peakWidth));
     }
     error = detection.FindPeaks(added);
     if (error == CQTXError::QTX_OK) error = detection.CompletePeaks(added);

@@ -11,6 +11,7 @@
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/filters/BaseLineResult.h"
+#include "qtx/numerics/internal/GaussianWidth.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderImp.h"
@@ -221,6 +222,18 @@ TEST(SumPeakFinder, ResolvesNarrowPeaksAtOneEndAndSmoothWideOnesAtTheOther) {
   EXPECT_THAT(Detect(settings, intensities), SizeIs(3));
 }
 
+TEST(SumPeakFinder, PartsDoubletsWhereWidthsVary) {
+  // Sums over 0.8 of their own width would merge the wider two.
+  const double narrow = 0.1 / kWidthOfSigma, wide = 0.5 / kWidthOfSigma;
+  CSumPeakFinderParameter settings = Settings();
+  settings.Set_VaryingPeakWidth(0.1, 0.5, 5);
+  const auto peaks = Detect(settings, Spectrum({{1005.0, narrow, 500.0},
+                                                {1005.15, narrow, 300.0},
+                                                {1045.0, wide, 500.0},
+                                                {1045.6, wide, 300.0}}));
+  EXPECT_THAT(peaks, SizeIs(4));
+}
+
 TEST(SumPeakFinder, FindsPeaksInANarrowRange) {
   const std::vector<double> intensities = Spectrum({{1010.0, 0.05, 500.0}, {1010.5, 0.05, 500.0}});
   CSumPeakFinderParameter settings = Settings();
@@ -332,6 +345,18 @@ TEST(SumPeakFinder, SearchesForWideAndNarrowPeaks) {
   settings.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
   EXPECT_THAT(Masses(Detect(settings, intensities)), ElementsAre(1010.0, 1020.0, 1020.3, 1020.5));
 
+  // The short sums for narrow peaks see more of the noise.
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, 10.0);
+  std::vector<double> empty(kPoints);
+  for (double& intensity : empty) intensity = noise(random);
+  settings = Settings();
+  settings.Set_Noise(30.0);
+  settings.Set_ThreshSN(0.7);
+  const std::size_t ofNoise = Detect(settings, empty).size();
+  settings.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
+  EXPECT_LT(Detect(settings, empty).size(), 1.5 * ofNoise);
+
   // Widths that vary are searched for once.
   settings = CSumPeakFinderParameter();
   settings.Set_Calibrator(Calibrator());
@@ -389,6 +414,17 @@ TEST(SumPeakFinder, EndsCentroidsInValleys) {
   ASSERT_THAT(Masses(peaks), ElementsAre(1010.0, 1010.3, 1020.0, 1030.0, 1030.1));
   EXPECT_NEAR(peaks[1].m_dMass, 1010.3, 0.001);
   EXPECT_NEAR(peaks[1].m_dWidth, 0.1177, 0.002);
+
+  // Peaks of two and a half data points have their limits above half their height.
+  const double narrow = 0.025 / kWidthOfSigma;
+  settings.Set_PeakWidth(0.025);
+  for (const double shift : {0.0, 0.002, 0.004, 0.006, 0.008}) {
+    const double mass = 1010.0 + shift;
+    for (const auto& peak :
+         Detect(settings, Spectrum({{mass, narrow, 500.0}, {mass + 0.05, narrow, 500.0}}))) {
+      EXPECT_NEAR(peak.m_dWidth, 0.025, 0.005) << shift;
+    }
+  }
 }
 
 TEST(SumPeakFinder, RefinesItsPeaksByAFit) {
