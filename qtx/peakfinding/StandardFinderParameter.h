@@ -25,7 +25,7 @@ class CStandardFinderParameter
     // The centres of what lies above CentroidPercent, here 80 by default; of overlapping peaks
     // together, if the settings say so.
     CENTROIDS = 1,
-    MAXIMA_WITHOUT_AREAS = 3,
+    MAXIMA_WITHOUT_AREAS = 3,  // these are 0
   };
 
   static constexpr unsigned int kDefaultPeakDetectionAlgorithm = MAXIMA;
@@ -42,7 +42,7 @@ class CStandardFinderParameter
 
   // The baseline under each peak, for its area. The signal at the limits, which is the default,
   // takes too much from peaks that run into each other, such as barely resolved isotopes: those
-  // need CArea::NO_LEVELS. A peak whose area is not positive has none.
+  // need CArea::NO_LEVELS. A peak whose area is negative has none.
   void Set_AreaBaseline(CArea::ENUM_LEVELBASELINE rule) { m_own.areaBaseline.Set(rule); }
   bool Get_AreaBaseline(CArea::ENUM_LEVELBASELINE& rule) const {
     return m_own.areaBaseline.Get(rule);

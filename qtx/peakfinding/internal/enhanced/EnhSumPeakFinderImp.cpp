@@ -1,11 +1,11 @@
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderImp.h"
 
 #include <cmath>
-#include <numeric>
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
+#include "qtx/peakfinding/internal/StandsOut.h"
 #include "qtx/peakfinding/internal/enhanced/EnhSumPeakFinderCore.h"
 #include "qtx/peakfinding/internal/sum/SumPeakScan.h"
 
@@ -103,34 +103,17 @@ class Detection {
                  CPeakFinderResult& peaks) {
     const CEnhSumPeakModelConstants model(core);
     if (!model.IsUsable()) return CQTXError::ENHSUMPEAKFINDERCORE_CONSTANTS_ERROR;
-    const double threshold = 0.25 * (core.m_nSWidth + 1) * m_leastNoise * m_limits.thresholdSN;
+    const double least = m_leastNoise * m_limits.thresholdSN;
     const auto range = std::span(m_y).subspan(first, last - first + 1);
-    CEnhSumPeakFinderCore scan(range, model, threshold);
+    CEnhSumPeakFinderCore scan(range, model, 0.25 * (core.m_nSWidth + 1) * least);
     for (const auto& [position, height] : scan.Scan()) {
-      if (first + position < earliest || !StandsOut(RoundedIndex(first + position), core)) continue;
-      EmitPeak(first + position, height, peaks);
+      const double place = first + position;
+      if (place < earliest) continue;
+      // On a level, the subtraction of one peak makes the next, which lasts until the level ends.
+      if (!StandsOut(m_y, RoundedIndex(place), 2.0 * core.m_dPeakHWdth, least)) continue;
+      EmitPeak(place, height, peaks);
     }
     return CQTXError::QTX_OK;
-  }
-
-  // Whether the signal falls within a peak width on either side. Where the baseline has left a
-  // level, the subtraction of one peak makes the next, which lasts until the level ends.
-  bool StandsOut(int place, const tagEnhSumPeakFinderCoreParameter& core) const {
-    constexpr double kPartOfThreshold = 1.0 / 3.0;
-    const int reach = RoundedIndex(2.0 * core.m_dPeakHWdth) + 1;
-    const int smoothing = static_cast<int>(core.m_dPeakHWdth / 2.0);
-    const auto meanAround = [&](int i) {
-      const int from = std::max(i - smoothing, 0);
-      const int end = std::min(i + smoothing + 1, static_cast<int>(m_y.size()));
-      return std::accumulate(m_y.begin() + from, m_y.begin() + end, 0.0) / (end - from);
-    };
-    const double least = m_limits.thresholdSN * m_leastNoise * kPartOfThreshold;
-    const double level = meanAround(place) - least;
-    const int last = std::min(place + reach, static_cast<int>(m_y.size()) - 1);
-    for (int i = std::max(place - reach, 0); i <= last; ++i) {
-      if (meanAround(i) <= level) return true;
-    }
-    return false;
   }
 
   void EmitPeak(double position, double height, CPeakFinderResult& peaks) {

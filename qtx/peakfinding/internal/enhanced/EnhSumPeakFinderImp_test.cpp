@@ -42,6 +42,19 @@ TEST(EnhSumPeakFinder, UncoversAPeakOnTheFlankOfAnother) {
   EXPECT_NEAR(peaks[1].m_dIntensity, 300.0, 10.0);
 }
 
+TEST(EnhSumPeakFinder, FindsAWeakPeakBetweenStrongOnes) {
+  constexpr double kSigma = 0.025, kWidth = kSigma * internal::kWidthOfSigma;
+  auto settings = Settings<Parameter>(1.05 * kSigma);
+  settings.Set_Noise(10.0);
+  settings.Set_ThreshSN(10.0);
+  const Peaks peaks = Detect(kEnhanced, settings,
+                             Spectrum({{1003.0, kSigma, 1000.0},
+                                       {1003.0 + kWidth, kSigma, 300.0},
+                                       {1003.0 + 2.0 * kWidth, kSigma, 1000.0}}));
+  ASSERT_GE(peaks.size(), 3u);
+  EXPECT_NEAR(peaks[1].m_dMass, 1003.0 + kWidth, kSigma);
+}
+
 // The model is a third too wide. Following the first peak in full, its subtraction leaves a false
 // shoulder before the second.
 TEST(EnhSumPeakFinder, FollowsAFlankThatFallsShortOfTheModelByTheDetectionLimit) {

@@ -33,8 +33,10 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   }
   m_highest = std::numeric_limits<double>::lowest();
   for (const double intensity : m_y) m_highest = std::max(m_highest, intensity);
+  const int given = GivenSmoothing(settings);
+  if (given > 0) Differentiate(given);
   if (!m_calibratorOfNoise) EstimateNoise(settings);
-  Smooth(settings);
+  if (given == 0) FindSmoothing(settings);
   return CQTXError::QTX_OK;
 }
 
@@ -44,7 +46,8 @@ int CPeakFinder::FindIndex(double position) const {
 
 // From third differences, in which peaks play the least part; their histogram wants counts. The
 // noise of smoothed spectra shows between points that lie some way apart. Where the noise was cut
-// off, those differences are peaks, and what is left of the noise tells more.
+// off, those differences are peaks, and what is left of the noise tells more. Where the peak width
+// is known, smoothing takes more of the peaks away, and the lower answer counts.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
   const double floor = std::ranges::min(m_y);
@@ -58,27 +61,33 @@ void CPeakFinder::EstimateNoise(const Settings& settings) {
     const double noise = oneCount * IonTrapNoise().Estimate(counts, 0, 3, 1, true);
     m_estimatedNoise = std::max(m_estimatedNoise, noise);
   }
+  if (!m_slope.empty()) {
+    const double noise = IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true);
+    m_estimatedNoise = std::min(m_estimatedNoise, noise);
+  }
   m_estimatedNoise =
       std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),
                 SettingOr(settings, &Settings::Get_HalvornElectronicNoise, 0.0)});
 }
 
-// Over 0.7 peak widths. An unknown width is measured, first with as little smoothing as shows clear
-// peaks, and then with the smoothing that suits them.
-void CPeakFinder::Smooth(const Settings& settings) {
-  constexpr double kPartOfPeak = 0.7;
+// The data points to smooth over, which are 0.7 peak widths; 0 where the settings don't tell them.
+int CPeakFinder::GivenSmoothing(const Settings& settings) const {
   constexpr double kLargestPartOfMass = 0.05, kLeastMassToLimit = 20.0;
+  const int points = SettingOr(settings, &Settings::Get_SummationWidth, 0);
+  double width = SettingOr(settings, &Settings::Get_PeakWidth, 0.0);
+  if (points > 0 || !(width > 0.0)) return std::max(points, 0);
+  const double middle = 0.5 * (SettingOr(settings, &Settings::Get_StartMass, 0.0) +
+                               SettingOr(settings, &Settings::Get_EndMass, 0.0));
+  if (middle > kLeastMassToLimit) width = std::min(width, kLargestPartOfMass * middle);
+  return std::max(SaturatingCast<int>(kSmoothedPart * width * PointsPerUnit()), 1);
+}
+
+// Measures the peak width, first with as little smoothing as shows clear peaks, and then with the
+// smoothing that suits them.
+void CPeakFinder::FindSmoothing(const Settings& settings) {
   constexpr int kWidest = 128, kMostEstimates = 10;
   const double startMass = SettingOr(settings, &Settings::Get_StartMass, 0.0);
   const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
-  const int given = SettingOr(settings, &Settings::Get_SummationWidth, 0);
-  if (given > 0) return Differentiate(given);
-  if (double width = SettingOr(settings, &Settings::Get_PeakWidth, 0.0); width > 0.0) {
-    const double middle = (startMass + endMass) / 2.0;
-    if (middle > kLeastMassToLimit) width = std::min(width, kLargestPartOfMass * middle);
-    return Differentiate(SaturatingCast<int>(kPartOfPeak * width * PointsPerUnit()));
-  }
-
   const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
   const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
   Differentiate(1);
@@ -88,7 +97,7 @@ void CPeakFinder::Smooth(const Settings& settings) {
     points = MeasurePeakWidth(first, last);
   }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
-    const int width = std::max(static_cast<int>(kPartOfPeak * points), 1);
+    const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);
     if (width == m_smoothingWidth) return;
     Differentiate(width);
     points = MeasurePeakWidth(first, last);

@@ -45,11 +45,14 @@ class CPeakFinder {
   int GivenPoint(int index) const { return m_givenPoints.empty() ? index : m_givenPoints[index]; }
 
  private:
+  static constexpr double kSmoothedPart = 0.7;  // of a peak width
+
   // PeakFinder.cpp
   int Size() const { return static_cast<int>(m_x.size()); }
   double PointsPerUnit() const { return (Size() - 1) / (m_x.back() - m_x.front()); }
   void EstimateNoise(const Settings& settings);
-  void Smooth(const Settings& settings);
+  int GivenSmoothing(const Settings& settings) const;
+  void FindSmoothing(const Settings& settings);
   void Differentiate(int width);
   double MeasurePeakWidth(int first, int last) const;
   double NoiseAt(double position) const;

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "qtx/peakfinding/internal/SearchLimits.h"
+#include "qtx/peakfinding/internal/StandsOut.h"
 #include "qtx/peakfinding/internal/standard/PeakFinder.h"
 
 namespace ZELM::QTX {
@@ -75,10 +76,9 @@ std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThres
   peak.points = 2.0 * std::min(peak.apex - leftHalf, rightHalf - peak.apex);
   peak.rise = peak.intensity - std::max(m_y[left], m_y[right]);
   if (!(peak.width > 0.0 && std::isfinite(peak.position))) return std::nullopt;
-  // Noise on a baseline, or on the steps that its subtraction has left, passes any threshold. An
-  // estimated noise is lower than others.
-  const double leastRise = m_calibratorOfNoise ? 0.5 * noiseThreshold : noiseThreshold;
-  if (!(peak.rise >= leastRise)) return std::nullopt;
+  // An estimated noise is lower than others.
+  const double leastHeight = m_calibratorOfNoise ? noiseThreshold : 1.8 * noiseThreshold;
+  if (!StandsOut(m_y, peak.apex, reach / kSmoothedPart, leastHeight)) return std::nullopt;
   return peak;
 }
 

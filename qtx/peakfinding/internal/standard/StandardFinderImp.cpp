@@ -24,7 +24,7 @@ tagPeakFinderResult RecordOf(const CMSPeakEntry& entry) {
   peak.Set_StartIdx(entry.m_StartIdx);
   peak.Set_EndIdx(entry.m_EndIdx);
   peak.Set_Width(entry.width);
-  if (entry.area > 0.0 && std::isfinite(entry.area)) peak.Set_Area(entry.area);
+  if (entry.area >= 0.0 && std::isfinite(entry.area)) peak.Set_Area(entry.area);
   return peak;
 }
 

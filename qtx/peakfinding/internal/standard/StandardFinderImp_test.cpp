@@ -55,6 +55,39 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
   }
 }
 
+TEST(StandardFinder, FindsWeakPeaksOfAGivenWidth) {
+  constexpr int kPeaks = 198;
+  std::mt19937 random(9);
+  std::normal_distribution<double> noise(0.0, 10.0);
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < kPeaks; ++k) truth.push_back({1002.0 + 2.0 * k, 0.05, 60.0});
+  std::vector<double> x, y = Spectrum(truth, 40000);
+  for (double& intensity : y) {
+    intensity += noise(random);
+    x.push_back(kFirstMass + kStep * x.size());
+  }
+  Parameter settings;
+  settings.Set_PeakWidth(0.05 * internal::kWidthOfSigma);
+  settings.Set_ThreshSN(3.0);
+  CFinderBase finder = MakeFinder(kStandard, settings);
+  int error;
+  finder.Detect(&x, &y, error);
+  const Peaks peaks = PeaksOf(finder);
+  EXPECT_GT(peaks.size(), 0.75 * kPeaks);
+  for (const auto& peak : peaks) {
+    EXPECT_NEAR(std::remainder(peak.m_dMass, 2.0), 0.0, 0.05) << peak.m_dMass;
+  }
+}
+
+TEST(StandardFinder, FindsTheSmallerPeakOfAPair) {
+  auto settings = Settings<Parameter>(0.03);
+  settings.Set_Noise(10.0);
+  const Peaks peaks =
+      Detect(kStandard, settings, Spectrum({{1003.0, 0.05, 1000.0}, {1003.185, 0.05, 100.0}}));
+  ASSERT_EQ(peaks.size(), 2u);
+  EXPECT_NEAR(peaks[1].m_dIntensity, 100.0, 2.0);
+}
+
 // Peaks of equal width in data points, close to each other, on an even axis and on that of an ICR
 // instrument, where the points lie 16 times as dense at the low end. Many hosts smooth first.
 TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
@@ -170,13 +203,18 @@ TEST(StandardFinder, MeasuresAndRefitsPeaksAboveABaselineInAnyUnit) {
   }
 }
 
-TEST(StandardFinder, GivesNoAreasThatAreNotPositive) {
+TEST(StandardFinder, GivesNoNegativeAreas) {
   constexpr double kWide = 0.2, kHeights[] = {100.0, 60.0, 30.0, 10.0};
   std::vector<Gaussian> isotopes;
   for (const double height : kHeights)
     isotopes.push_back({1004.0 + isotopes.size(), kWide, height});
   auto settings = Settings<Parameter>(kWide);
   EXPECT_FALSE(Detect(kStandard, settings, Spectrum(isotopes, 1300)).back().m_bArea);
+  settings.Set_PeakDetectionAlgorithm(Parameter::MAXIMA_WITHOUT_AREAS);
+  for (const auto& peak : Detect(kStandard, settings, Spectrum(isotopes, 1300))) {
+    EXPECT_TRUE(peak.m_bArea && peak.m_dArea == 0.0);
+  }
+  settings.Set_PeakDetectionAlgorithm(Parameter::MAXIMA);
 
   settings.Set_AreaBaseline(CArea::NO_LEVELS);
   const Peaks peaks = Detect(kStandard, settings, Spectrum(isotopes, 1300));
