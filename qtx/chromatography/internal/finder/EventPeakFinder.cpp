@@ -118,7 +118,7 @@ CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t firstEstimated) {
     const int error = m_finalEstimator.Estimate(m_settings, m_trace, firstEstimated, m_finalNoise);
     if (error != CQTXError::QTX_OK) return static_cast<Code>(error);
   }
-  if (m_settings.rules.hull) {
+  if (m_settings.rules.hasHull) {
     PeakBorders(m_settings, m_trace, m_noise, m_closedEvents, m_borderBuffers).Place();
   }
   SplitAtBaseline(m_trace, m_closedEvents);

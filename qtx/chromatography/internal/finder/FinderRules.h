@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "qtx/chromatography/ChromPeakFinderParameter.h"
-#include "qtx/filters/internal/baselines/HullBaseLine.h"
 #include "qtx/peakfinding/Area.h"
 
 namespace ZELM::QTX::internal {
@@ -28,8 +27,8 @@ struct FinderRules {
   // The noise behind the signal-to-noise ratios.
   enum class FinalNoise { kSlidingOrHalvorn, kByType, kByTypeForArraysOnly } finalNoise;
 
-  // The baseline onto which starts and ends are moved, if they are.
-  std::optional<HullBaseLine::Generation> hull;
+  // Whether starts and ends are moved onto the convex hull under the trace.
+  bool hasHull;
   bool limitsRegressionMoves;
 
   CArea::ENUM_STRATEGY area;
@@ -43,7 +42,7 @@ struct FinderRules {
 inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefore,
                                       .runningNoise = FinderRules::RunningNoise::kSlidingAtOnce,
                                       .finalNoise = FinderRules::FinalNoise::kSlidingOrHalvorn,
-                                      .hull = std::nullopt,
+                                      .hasHull = false,
                                       .limitsRegressionMoves = false,
                                       .area = CArea::SPLINE,
                                       .knowsFACMode = false,
@@ -53,7 +52,7 @@ inline constexpr FinderRules kRulesV1{.apex = FinderRules::Apex::kRiseRightBefor
 inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kSliding,
                                       .finalNoise = FinderRules::FinalNoise::kByType,
-                                      .hull = HullBaseLine::Generation::kSecond,
+                                      .hasHull = true,
                                       .limitsRegressionMoves = false,
                                       .area = CArea::SPLINE,
                                       .knowsFACMode = true,
@@ -63,7 +62,7 @@ inline constexpr FinderRules kRulesV2{.apex = FinderRules::Apex::kRiseSinceStart
 inline constexpr FinderRules kRulesV3{.apex = FinderRules::Apex::kHighestSinceStart,
                                       .runningNoise = FinderRules::RunningNoise::kThirdDifferences,
                                       .finalNoise = FinderRules::FinalNoise::kByTypeForArraysOnly,
-                                      .hull = HullBaseLine::Generation::kThird,
+                                      .hasHull = true,
                                       .limitsRegressionMoves = true,
                                       .area = CArea::POINT_CELLS,
                                       .knowsFACMode = true,

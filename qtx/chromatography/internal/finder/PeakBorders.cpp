@@ -313,7 +313,7 @@ void PeakBorders::SubtractHull(const Segment& segment) {
   const double peakWidth = std::min(segment.peakWidth, kMostBodiesInPeak * widestBody);
   m_buffers.hull.Subtract(m_trace.times, m_baseline,
                           {static_cast<int>(first), static_cast<int>(last - 1)},
-                          {.generation = *m_settings.rules.hull,
+                          {.generation = HullBaseLine::Generation::kThird,
                            .leastDistance = 2.0 * peakWidth,
                            .peaks = m_buffers.peaks});
 }

@@ -6,6 +6,7 @@
 #include "qtx/chromatography/internal/finder/FinderRules.h"
 #include "qtx/chromatography/internal/finder/LocalSlopes.h"
 #include "qtx/chromatography/internal/finder/TraceNoise.h"
+#include "qtx/filters/internal/baselines/HullBaseLine.h"
 
 namespace ZELM::QTX::internal {
 

@@ -120,7 +120,7 @@ bool HullBaseLine::Subtract(std::span<const double> masses, std::span<double> y,
   constexpr double kHardlyAnything = std::numeric_limits<float>::min();  // still joins equal masses
   const double distance =
       std::max({masses.back() / kMostNodes, rules.leastDistance, kHardlyAnything});
-  JoinCloseNodes(m_nodes.x, m_nodes.y, distance, m_memory);
+  JoinCloseNodes(m_nodes.x, m_nodes.y, distance, rules.generation == Generation::kThird, m_memory);
 
   m_slopes.resize(m_nodes.x.size());
   AkimaSlopes(m_nodes.x, m_nodes.y, m_slopes);

@@ -111,15 +111,19 @@ class HullNodeSearch {
   // An arch over two points rises by this much times the product of the distances from both.
   double Curvature(int start, int end) const {
     constexpr double kScale = 4000.0;
-    return (m_signal[start] + m_signal[end]) / kScale / (2 * m_rules.archWidth);
+    constexpr double kOfZeros = 1e5;
+    const double height = (m_signal[start] + m_signal[end]) / kScale;
+    return (height == 0.0 && m_rules.longestSegment ? kOfZeros : height) / (2 * m_rules.archWidth);
   }
 
   // The point that divides a segment, if one does.
   std::optional<int> FindNode(int start, int end) const {
-    // Where the noise was cut to zero, all that is not zero belongs to peaks. An arch without a
-    // height to speak of lets the zeros in alone, first the one next to the middle.
+    const bool isLong = m_rules.longestSegment && end - start > *m_rules.longestSegment;
+    // Where the noise was cut to zero, what stands between two zeros is a peak. An arch without a
+    // height to speak of lets the zeros in alone, first the one next to the middle. What is too
+    // wide for a peak has a baseline of its own.
     const bool isBetweenZeros =
-        m_rules.longestSegment && m_signal[start] == 0.0 && m_signal[end] == 0.0;
+        m_rules.longestSegment && !isLong && m_signal[start] == 0.0 && m_signal[end] == 0.0;
     const double slope = (m_signal[end] - m_signal[start]) / (end - start);
     const double curvature =
         isBetweenZeros ? std::numeric_limits<double>::min() : Curvature(start, end);
@@ -140,8 +144,6 @@ class HullNodeSearch {
         });
       }
     }
-    const bool isLong =
-        m_rules.longestSegment && !isBetweenZeros && end - start > *m_rules.longestSegment;
     return node.depth >= 0.0 || isLong ? std::optional(node.place) : std::nullopt;
   }
 
@@ -189,12 +191,15 @@ const std::vector<int>& FindHullNodes(std::span<const double> signal, const Hull
 // The narrowest gap comes first from a queue. A gap whose nodes have moved since it was queued is
 // passed over; it was queued once more then.
 void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double distance,
-                    HullMemory& memory) {
+                    bool ignoresRounding, HullMemory& memory) {
   using Gap = HullMemory::Gap;
   const auto isWider = [](const Gap& a, const Gap& b) {
     return a.width > b.width || (a.width == b.width && a.left > b.left);
   };
-  const auto widthOf = [&](int left, int right) { return static_cast<float>(x[right] - x[left]); };
+  const auto rounded = [=](double width) {
+    return ignoresRounding ? static_cast<float>(width) : width;
+  };
+  const auto widthOf = [&](int left, int right) { return rounded(x[right] - x[left]); };
   const int size = static_cast<int>(x.size());
   std::vector<int>&previous = memory.previous, &next = memory.next;
   previous.resize(size);
@@ -207,7 +212,7 @@ void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double dista
   gaps.clear();
   const auto queue = [&](int left) {
     const int right = next[left];
-    if (right == size || !(widthOf(left, right) < static_cast<float>(distance))) return;
+    if (right == size || !(widthOf(left, right) < rounded(distance))) return;
     gaps.push_back({widthOf(left, right), left, right});
     std::ranges::push_heap(gaps, isWider);
   };

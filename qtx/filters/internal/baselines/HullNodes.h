@@ -23,7 +23,7 @@ struct HullMemory {
     int start, end;
   };
   struct Gap {
-    float width;  // or rounding would choose between equal ones
+    double width;
     int left, right;
   };
 
@@ -43,8 +43,9 @@ const std::vector<int>& FindHullNodes(std::span<const double> signal, const Hull
                                       HullMemory& memory);
 
 // Joins the two nodes with the least distance in x to their mean, over and over, until none are
-// closer than the given distance. Of distances that are equal but for rounding the first counts.
+// closer than the given distance. Of equal distances the first counts, also of those that are equal
+// but for rounding when that is ignored.
 void JoinCloseNodes(std::vector<double>& x, std::vector<double>& y, double distance,
-                    HullMemory& memory);
+                    bool ignoresRounding, HullMemory& memory);
 
 }  // namespace ZELM::QTX::internal

@@ -48,7 +48,7 @@ class BruteForce {
 
   double Depth(int a, int b, double middle, int k) const {
     double scale = (p[a] + p[b]) / 4000.0;
-    if (scale == 0.0 && m_longestSegment >= 0) scale = 1e-100;
+    if (scale == 0.0 && m_longestSegment >= 0) scale = 100000.0;
     const auto parabola = [&](double at) {
       return scale * (at - middle) * (at - middle) / (2.0 * m_archWidth);
     };
@@ -65,9 +65,14 @@ class BruteForce {
     for (int k = a + 1; k < b; ++k) {
       if (Depth(a, b, middle, k) > depth) depth = Depth(a, b, middle, best = k);
     }
-    const bool isBetweenZeros = m_longestSegment >= 0 && p[a] == 0.0 && p[b] == 0.0;
-    if (isBetweenZeros) {
-      if (depth < 0.0) return;
+    if (b - a <= m_longestSegment && p[a] == 0.0 && p[b] == 0.0) {
+      // What stands between zeros is a peak: the zero next to its middle is the node.
+      depth = -1.0;
+      for (int k = a + 1; k < b; ++k) {
+        if (p[k] != 0.0) continue;
+        if (depth < 0.0 || std::abs(k - middle) < std::abs(best - middle)) best = k;
+        depth = 0.0;
+      }
     } else if (m_longestSegment >= 0 && best == a + 1) {
       double previous = depth;
       for (int k = best + 1; k < b; ++k) {
@@ -147,13 +152,13 @@ TEST(HullNodes, AreFoundInMillionsOfPoints) {
   EXPECT_EQ(countNodes([](double x) { return (x - 4e5) * (x - 4e5); }), kSize - 2);
 }
 
-// The definition: every time all distances are looked at. Rounding makes none of them smaller.
-void JoinOneByOne(Signal& x, Signal& y, double distance) {
+// The definition: every time all distances are looked at.
+void JoinOneByOne(Signal& x, Signal& y, double distance, double tolerance) {
   while (x.size() > 1) {
     double least = distance;
     std::size_t closest = x.size();
     for (std::size_t i = 0; i + 1 < x.size(); ++i) {
-      if (x[i + 1] - x[i] < 0.9999999 * least) {
+      if (x[i + 1] - x[i] < tolerance * least) {
         least = x[i + 1] - x[i];
         closest = i;
       }
@@ -176,11 +181,13 @@ TEST(HullNodes, CloseOnesAreJoined) {
       y[i] = static_cast<double>(random() % 100);
     }
     if (run % 5 == 0 && !x.empty()) x.back() -= 3.0;  // out of order
-    Signal expectedX = x, expectedY = y;
-    JoinOneByOne(expectedX, expectedY, 3.0);
-    JoinCloseNodes(x, y, 3.0, memory);
-    EXPECT_EQ(x, expectedX);
-    EXPECT_EQ(y, expectedY);
+    for (const bool ignoresRounding : {false, true}) {
+      Signal joinedX = x, joinedY = y, expectedX = x, expectedY = y;
+      JoinCloseNodes(joinedX, joinedY, 3.0, ignoresRounding, memory);
+      JoinOneByOne(expectedX, expectedY, 3.0, ignoresRounding ? 0.99999999 : 1.0);
+      EXPECT_EQ(joinedX, expectedX);
+      EXPECT_EQ(joinedY, expectedY);
+    }
   }
 }
 
