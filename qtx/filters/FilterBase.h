@@ -52,7 +52,7 @@ class CFilterBase {
   // HALVORN_HIST_BASELINE gives the noise alone and wants counts.
   enum E_FilterMode : int {
     SAVITSKY_GOLAY_SMOOTHING = 1,  // keeps the height of peaks best
-    GAUSS_SMOOTHING = 2,
+    GAUSS_SMOOTHING = 2,           // sinks towards the ends, as if the signal were 0 beyond
     SQUARE_SMOOTHING = 3,
     SLIDING_BASELINE = 4,
     MEDIAN_BASELINE = 5,

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <complex>
 #include <cstdint>
-#include <functional>
 #include <numeric>
 
 #include "qtx/foundation/internal/Vectorized.h"
@@ -35,12 +34,7 @@ int CGaussSmoothImp::Smooth(std::vector<double>& signal) {
   for (double& weight : weights) weight /= sum;
 
   Convolution mean(std::move(weights));
-  std::vector<double> weightInside(signal.size(), 1.0);
-  mean.Apply(weightInside);
-  for (int cycle = 0; cycle < cycles; ++cycle) {
-    mean.Apply(signal);
-    std::ranges::transform(signal, weightInside, signal.begin(), std::divides());
-  }
+  for (int cycle = 0; cycle < cycles; ++cycle) mean.Apply(signal);
   return CQTXError::QTX_OK;
 }
 

@@ -7,7 +7,7 @@ namespace ZELM::QTX {
 // Ways to smooth a signal. Their settings say what each does (SmoothingParameter.h); signals that
 // are too short for them are refused with FILTER_INVALID_PARAMETER_VALUE.
 
-// Beyond the ends of the signal the curve is cut off, and the rest of it weighs more.
+// The signal is 0 beyond its ends, so that it sinks towards them.
 class CGaussSmoothImp : public internal::SignalSmoothing<CGaussParameter> {
  protected:
   int Smooth(std::vector<double>& signal) override;

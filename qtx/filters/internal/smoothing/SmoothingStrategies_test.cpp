@@ -33,12 +33,9 @@ TEST(GaussSmoothing, SpreadsASpikeOverACutGaussCurve) {
   std::vector<double> middle{0, 0, 0, 1, 0, 0, 0}, start{1, 0, 0, 0};
   EXPECT_EQ(Filter<CGaussSmoothImp>(settings, middle), CQTXError::QTX_OK);
   EXPECT_EQ(Filter<CGaussSmoothImp>(settings, start), CQTXError::QTX_OK);
-  // At the ends the rest of the curve weighs more.
-  const double first = centre + next + edge, second = first + next;
-  EXPECT_THAT(middle, Pointwise(DoubleNear(1e-15), std::vector{0.0, edge / second, next, centre,
-                                                               next, edge / second, 0.0}));
-  EXPECT_THAT(start, Pointwise(DoubleNear(1e-15),
-                               std::vector{centre / first, next / second, edge / second, 0.0}));
+  EXPECT_THAT(middle,
+              Pointwise(DoubleNear(1e-15), std::vector{0.0, edge, next, centre, next, edge, 0.0}));
+  EXPECT_THAT(start, Pointwise(DoubleNear(1e-15), std::vector{centre, next, edge, 0.0}));
 }
 
 TEST(SquareSmoothing, AveragesWithinItsRange) {
