@@ -27,9 +27,10 @@ inline double CSldBaseLineImp::Run::Follow(double value) {
     upper.CountOutside(noiseUnit);
   } else {
     if (height >= -lower.width) {
+      const double deviation = value - origin.value_or(average);
       ++count;
-      sum += height;
-      sumOfSquares += height * height;
+      sum += deviation;
+      sumOfSquares += deviation * deviation;
       average += weight * height;
     } else {
       lower.CountOutside(noiseUnit);
@@ -48,15 +49,21 @@ double CSldBaseLineImp::Run::Noise() const {
   return std::sqrt(VarianceFromMeans(sumOfSquares / points, sum / points));
 }
 
-void CSldBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
+void CSldBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y, int& error) {
   Reset(error);
   const unsigned int end = y != nullptr ? static_cast<unsigned int>(y->size()) - 1 : 0;
-  FilterRange(x, y, y, 0, end, error);
+  FilterPoints(y, y, 0, end, false, error);
 }
 
 void CSldBaseLineImp::FilterRange(std::vector<double>* /*x*/, std::vector<double>* values,
                                   std::vector<double>* out, unsigned int start, unsigned int end,
                                   int& error) {
+  FilterPoints(values, out, start, end, true, error);
+}
+
+void CSldBaseLineImp::FilterPoints(const std::vector<double>* values, std::vector<double>* out,
+                                   unsigned int start, unsigned int end, bool includesDrift,
+                                   int& error) {
   if (values == nullptr) {
     error = CQTXError::BASELINE_POINTER;
     return;
@@ -74,6 +81,7 @@ void CSldBaseLineImp::FilterRange(std::vector<double>* /*x*/, std::vector<double
     const std::int64_t window =
         std::min(size, std::max(kFewestFirstValues, size / kPartOfFirstValues));
     Start(std::span(*values).subspan(start, window));
+    if (includesDrift) m_run.origin = m_run.average;
   }
   if (!m_run.isWidthGiven) {
     double flatness;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -26,13 +27,15 @@ class CSldBaseLineImp
     m_result = other.m_result;
   }
 
-  // The whole signal, whatever was filtered before. The positions x are not used.
+  // The whole signal, whatever was filtered before. Its noise is that around the running average.
+  // The positions x are not used.
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
 
   // Filters values[start..end] into the same places of `out`, which may be missing or the signal
   // itself. A range that overlaps the one before continues it, and only the points behind that are
-  // filtered; any other range starts anew. What was filtered already is not done again. The error
-  // is written on failure alone: set it to 1 before the first call.
+  // filtered; any other range starts anew. What was filtered already is not done again. The noise
+  // includes the drift of the level. The error is written on failure alone: set it to 1 before the
+  // first call.
   void FilterRange(std::vector<double>* x, std::vector<double>* values, std::vector<double>* out,
                    unsigned int start, unsigned int end, int& error);
 
@@ -63,7 +66,9 @@ class CSldBaseLineImp
     double noiseUnit = 0.0;  // the step of the bands and their least width
     Band upper, lower;
 
-    // Of the points within the bands, their heights above the average.
+    // Of the points within the bands, their heights above the level where a growing trace started.
+    // Without that, above the average as it runs, so that no drift counts for noise.
+    std::optional<double> origin;
     std::int64_t count = 0;
     double sum = 0.0;
     double sumOfSquares = 0.0;
@@ -73,6 +78,8 @@ class CSldBaseLineImp
     double Noise() const;
   };
 
+  void FilterPoints(const std::vector<double>* values, std::vector<double>* out, unsigned int start,
+                    unsigned int end, bool includesDrift, int& error);
   void Start(std::span<const double> firstValues);
   void SetAveragingWidth(double width);
 

@@ -42,7 +42,7 @@ double NoiseOf(const CSldBaseLineImp& filter) {
 TEST(SlidingBaseLine, FollowsTheLevelUnderPeaksOfAnyHeight) {
   for (const double level : {0.0, 1e8}) {
     for (const double peakHeight : {100.0, 1000.0}) {
-      std::vector<double> y = Trace(20000, level, peakHeight);
+      std::vector<double> y = Trace(20000, level, peakHeight), trace = y;
       CSldBaseLineImp filter;
       int error = 0;
       filter.SetParameter(Settings(1000.0), error);
@@ -53,6 +53,11 @@ TEST(SlidingBaseLine, FollowsTheLevelUnderPeaksOfAnyHeight) {
       EXPECT_NEAR(sum / 490.0, 2.0, 2.0);  // the average lags behind
       EXPECT_NEAR(y[15005], peakHeight, 10.0);
       EXPECT_NEAR(NoiseOf(filter), 6.0, 1.0);
+
+      // The noise of a growing trace includes the rise of 20.
+      filter.Reset(error);
+      filter.FilterRange(nullptr, &trace, nullptr, 0, 19999, error);
+      EXPECT_NEAR(NoiseOf(filter), 3.0 * std::sqrt(4.0 + 400.0 / 12.0), 1.0);
     }
   }
 }
