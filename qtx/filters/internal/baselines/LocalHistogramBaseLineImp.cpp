@@ -56,19 +56,13 @@ class MostFrequentValue {
     CountUpTo(lowest, binWidth, bins);
     int error;
     m_derivative.Filter(nullptr, &m_histogram, error);
-    if (error != CQTXError::QTX_OK) return {};
-    Level level = LevelOfPeak(lowest, binWidth, bins);
-    const bool isOneStep = m_numberOfBins == 0 && m_values.size() > kFewValues &&
-                           SpreadAroundMiddle(HalfOfMiddle()) == 0.0;
-    if (isOneStep) level.baseLine = Middle();
-    return level;
+    return error == CQTXError::QTX_OK ? LevelOfPeak(lowest, binWidth) : Level{};
   }
 
  private:
   // A tall peak or a dropout beside fine noise would ask for bins in billions. Unless the settings
   // name their number, only so many around the median are kept.
   static constexpr double kMostBins = 10000.0;
-  static constexpr std::size_t kFewValues = 5;
   // Empty bins on either side of the histogram.
   static constexpr int kMargin = 3;
 
@@ -80,28 +74,37 @@ class MostFrequentValue {
   }
   double Middle() { return Sorted(m_values.size() / 2); }
 
-  // Half of the twentieth part of the values.
-  std::size_t HalfOfMiddle() const {
-    const double twentieth = 0.05 * static_cast<double>(m_values.size()) + 0.5;
-    return std::max(kFewValues, static_cast<std::size_t>(twentieth)) / 2;
-  }
-  double SpreadAroundMiddle(std::size_t half) {
-    const std::size_t middle = m_values.size() / 2;
-    return Sorted(middle + half) - Sorted(middle - half);
+  // The mean without the tallest tenth of the values. Where peaks fill more than that, it may lie
+  // above the noise, by over a standard deviation of what is below the median. Then it is the
+  // median.
+  double MiddleOfNoise() {
+    const auto size = static_cast<double>(m_values.size());
+    const auto withoutTallest = static_cast<std::size_t>(0.9 * size + 0.5);
+    Sorted(withoutTallest);
+    const auto end = m_values.begin() + static_cast<std::ptrdiff_t>(withoutTallest);
+    const double mean =
+        std::accumulate(m_values.begin(), end, 0.0) / static_cast<double>(withoutTallest);
+    const double median = Middle();
+    constexpr double kSigmaOfQuartile = 1.4826;
+    const double sigma = kSigmaOfQuartile * (median - Sorted(m_values.size() / 4));
+    return mean - median > sigma ? median : mean;
   }
 
   // 0 when there is nothing to tell apart.
   double BinWidth(double range) {
     const std::size_t size = m_values.size();
     if (m_numberOfBins > 0) return range / m_numberOfBins;
+    constexpr std::size_t kFewValues = 5;
     if (size <= kFewValues) return range / static_cast<double>(size);
 
-    // The range of the twentieth part of the values that lies around the median. Where that is one
-    // step of the digitizer, more values show the next ones.
-    double spread = 0.0;
-    for (std::size_t half = HalfOfMiddle(); spread == 0.0 && half <= size / 4; half *= 2) {
-      spread = SpreadAroundMiddle(half);
-    }
+    // The range of the twentieth part of the values that lies around the middle of the noise.
+    const auto twentieth = static_cast<std::size_t>(0.05 * static_cast<double>(size) + 0.5);
+    const std::size_t half = std::max(kFewValues, twentieth) / 2;
+    const double level = MiddleOfNoise();
+    const auto below = static_cast<std::size_t>(
+        std::ranges::count_if(m_values, [=](double value) { return value <= level; }));
+    const std::size_t middle = std::clamp(below, half, size - half - 1);
+    const double spread = Sorted(middle + half) - Sorted(middle - half);
     return spread > 0.0 ? range / std::floor(range / spread + 0.5) : 0.0;
   }
 
@@ -126,7 +129,7 @@ class MostFrequentValue {
 
   // Place and width of the highest peak in the histogram, where index 2 stands for the lowest
   // value. The summit counts half a bin lower, and the middle between the flanks a whole one.
-  Level LevelOfPeak(double lowest, double binWidth, int bins) const {
+  Level LevelOfPeak(double lowest, double binWidth) const {
     const std::vector<double>& h = m_histogram;
     const int last = static_cast<int>(h.size()) - 1;
     int left = static_cast<int>(std::ranges::max_element(h) - h.begin());
@@ -138,11 +141,11 @@ class MostFrequentValue {
 
     const double halfMaximum = 0.5 * summit;
     while (left > 0 && h[left] > halfMaximum) --left;
-    while (right + 1 < bins && h[right] > halfMaximum) ++right;
+    while (right < last && h[right] > halfMaximum) ++right;
     const double leftEnd =
         h[left] > halfMaximum ? 0.0 : left + (halfMaximum - h[left]) / (h[left + 1] - h[left]);
     const double rightEnd = h[right] > halfMaximum
-                                ? bins - 1.0
+                                ? last
                                 : right - (halfMaximum - h[right]) / (h[right - 1] - h[right]);
     const double place = std::max(middle - 2.5, 0.5 * (leftEnd + rightEnd) - 3.0);
     return {lowest + place * binWidth, (rightEnd - leftEnd) * binWidth};
@@ -182,11 +185,12 @@ Nodes FindLevels(std::span<const double> x, std::span<const double> y, double st
   double width = 0.0;
   settings.Get_SegmentWidth(width);
   if (!(width > 0.0)) {
-    // Fewer points would not tell noise from peaks.
-    constexpr double kFewestPoints = 50.0;
-    const double part = std::max(1.0 / CountSegmentsByFlatness(settings),
-                                 kFewestPoints / static_cast<double>(x.size()));
-    width = std::min(part, 1.0) * (end - start);
+    // A peak would leave no noise in windows of fewer than 40 points. These get a few more.
+    constexpr double kFewestPoints = 40.0, kEnoughPoints = 50.0;
+    const double parts = CountSegmentsByFlatness(settings);
+    const auto points = static_cast<double>(x.size());
+    width = (end - start) /
+            (points < kFewestPoints * parts ? std::max(points / kEnoughPoints, 1.0) : parts);
   }
   // Windows without a width would never end.
   const double mostWindows = std::max(1e5, static_cast<double>(x.size()));

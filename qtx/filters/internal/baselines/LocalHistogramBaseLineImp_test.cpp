@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <random>
 
 #include "qtx/testing/SpectrumWithBaseLine.h"
 
@@ -68,6 +69,31 @@ TEST(LocalHistogramBaseLine, FindsNoiseThatIsHardlyWiderThanADigitizerStep) {
     EXPECT_NEAR(outcome.baseLine(mass, 1), 100.0, 4.0) << mass;
     EXPECT_GT(outcome.noiseFunction(mass, 1), 2.0 * kSigma) << mass;
     EXPECT_LT(outcome.noiseFunction(mass, 1), 5.0 * kSigma) << mass;
+  }
+}
+
+// Whole numbers around 100.2 with a peak in every 200 points.
+TEST(LocalHistogramBaseLine, TellsNoiseFromPeaksInWindowsOfAnyLength) {
+  const struct {
+    int points;
+    double sigma, height, lowest, highest;
+  } cases[] = {{20000, 0.3, 100, 3.1, 3.3},  // hardly a step of the digitizer
+               {20000, 12, 100, 26, 30},
+               {900, 12, 1000, 20, 30},  // a peak fills a quarter of a window
+               {300, 12, 1000, 20, 30}};
+  for (const auto& c : cases) {
+    std::mt19937 random(3);
+    std::normal_distribution<double> noise(0.0, c.sigma);
+    std::vector<double> x(c.points), y(c.points);
+    for (int i = 0; i < c.points; ++i) {
+      x[i] = i;
+      const double distance = i % 200 - 100;
+      const double peak = c.height * std::exp(-distance * distance / 18.0);
+      y[i] = std::round(100.2 + noise(random) + peak);
+    }
+    const double found = Estimate({}, x, y).noise;
+    EXPECT_GT(found, c.lowest) << c.points;
+    EXPECT_LT(found, c.highest) << c.points;
   }
 }
 
