@@ -102,8 +102,11 @@ double VarianceNoiseEstimator::Sweep(std::span<const double> y, std::int64_t wid
 }
 
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n) {
-  if (IsICR(calibrator.GetStrategyID())) return calibrator.IndexToMass(static_cast<int>(n / 2));
-  return 0.5 * (calibrator.IndexToMass(0) + calibrator.IndexToMass(static_cast<int>(n) - 1));
+  const int last = static_cast<int>(n) - 1;
+  const double spacing = calibrator.IndexToRaw(0) - calibrator.IndexToRaw(1);
+  const bool endsAtZero = calibrator.IndexToRaw(last) < 1.5 * spacing;
+  if (IsICR(calibrator.GetStrategyID()) && endsAtZero) return calibrator.IndexToMass(last / 2);
+  return 0.5 * (calibrator.IndexToMass(0) + calibrator.IndexToMass(last));
 }
 
 std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass) {
@@ -121,12 +124,13 @@ VarianceNoiseEstimator::Levels& VarianceNoiseEstimator::Estimate(
 
   // From twice the spectrum on the width makes no difference.
   width = std::min<std::int64_t>(width, 2 * std::ssize(y));
-  // The first round takes what is low beside the highest peak. Where hardly any point is low, as in
-  // a blank spectrum on a high level, heights count from the lowest point.
+  // The first round takes what is low beside the highest peak. Where not every window has such a
+  // point, as in a blank spectrum on a high level, heights count from the lowest one.
   const auto [smallest, largest] = FiniteLimits(y);
   const auto isLow = [limit = kTwoOfThreeSigma * largest](double value) { return value <= limit; };
-  const bool isOnLevel = smallest > 0.0 && 2 * std::ranges::count_if(y, isLow) < std::ssize(y);
-  const double level = isOnLevel ? smallest : 0.0;
+  const std::int64_t lowPoints = std::ranges::count_if(y, isLow);
+  const bool lacksLowPoints = lowPoints * std::max<std::int64_t>(width, 2) < std::ssize(y);
+  const double level = lacksLowPoints && 0.0 < smallest && smallest < largest ? smallest : 0.0;
   m_before.baseLine.assign(y.size(), level);
   m_before.noise.assign(y.size(), largest - level);
   m_levels.baseLine.resize(y.size());

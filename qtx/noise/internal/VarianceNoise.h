@@ -16,7 +16,7 @@ namespace ZELM::QTX::internal {
 std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass);
 
 // The mass halfway between those of the first and the last of n points, and the points around it.
-// On a frequency axis, whose first masses may have no end, it is that of the point in the middle.
+// Where frequencies go down to 0, masses have no end, and it is that of the point in the middle.
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n);
 inline std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n) {
   return CountPointsAround(calibrator, MassInTheMiddle(calibrator, n));

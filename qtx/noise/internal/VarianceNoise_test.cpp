@@ -138,12 +138,15 @@ TEST(VarianceNoise, StaysANumberAfterStretchesOfLargeIntensities) {
   }
 }
 
-TEST(VarianceNoise, TakesTheMassOfTheMiddlePointOnAFrequencyAxis) {
+TEST(VarianceNoise, MassesOfAFrequencyAxisMayHaveNoEnd) {
   CICRCalibrationConstants cell;
   cell.m_nCalibMode = 0;
   cell.m_dML1 = 1e8;
   cell.m_bTilt = true;
   cell.m_nTD = 100000;
+  cell.m_dFRLow = 5e4;  // from m/z 100 to 2000
+  cell.m_dSWh = 9.5e5;
+  EXPECT_NEAR(MassInTheMiddle(CCalibrator(cell), 100000), 1050.0, 1.0);
   cell.m_nDM = 1;  // down to 0 Hz
   cell.m_dSWh = 1e6;
   EXPECT_NEAR(MassInTheMiddle(CCalibrator(cell), 100000), 200.0, 0.1);
@@ -153,10 +156,10 @@ TEST(VarianceNoise, TakesAnySpectrum) {
   const CCalibrator calibrator = Linear(100.0, 1.0);
   EXPECT_THAT(VarianceNoise({}, calibrator, true, false, false, 0.0), IsEmpty());
   // Nothing lies below two thirds of the largest intensity.
-  const auto levels =
-      VarianceNoise(std::vector<double>(100, 7.0), calibrator, true, false, false, 0.0);
-  EXPECT_THAT(levels[0], Each(7.0));
-  EXPECT_THAT(levels[1], Each(0.0));
+  for (const auto& levels :
+       VarianceNoise(std::vector<double>(100, 7.0), calibrator, true, false, false, 0.0)) {
+    EXPECT_THAT(levels, Each(0.0));
+  }
   // Only intensities above the threshold make the baseline.
   std::vector<double> y(1000);
   for (std::size_t i = 0; i < y.size(); i += 2) y[i] = 5.0;
