@@ -7,20 +7,20 @@ namespace {
 
 constexpr double kMassCentre = 2000.0;
 constexpr double kMassScale = 0.0005;
-constexpr double kIsotopeDistance = 1.00273;  // the mean of the distances up to 4000 Da
 
 struct Peak {
+  double offset;
   double minimalMass;
   double coefficients[5];  // of the scaled mass, the constant first
 };
 constexpr Peak kModel[] = {
-    {0.0, {0.314195, -0.370409, 0.216913, -0.0827579, 0.0206948}},
-    {0.0, {0.337204, -0.0610601, -0.164455, 0.168811, -0.0701839}},
-    {100.0, {0.208364, 0.156175, -0.133503, -0.0294376, 0.0484747}},
-    {400.0, {0.0939907, 0.145823, -0.00416668, -0.0436301, 0.011686}},
-    {700.0, {0.0343078, 0.0819915, 0.0352568, -0.0173151, -0.00181677}},
-    {1100.0, {0.0101069, 0.0354489, 0.0304018, -0.000564858, -0.00376739}},
-    {1200.0, {0.00183285, 0.0120307, 0.0195524, 0.004894, -0.00508747}},
+    {0.0, 0.0, {0.314195, -0.370409, 0.216913, -0.0827579, 0.0206948}},
+    {1.000273, 0.0, {0.337204, -0.0610601, -0.164455, 0.168811, -0.0701839}},
+    {2.000546, 100.0, {0.208364, 0.156175, -0.133503, -0.0294376, 0.0484747}},
+    {3.000819, 400.0, {0.0939907, 0.145823, -0.00416668, -0.0436301, 0.011686}},
+    {4.001092, 700.0, {0.0343078, 0.0819915, 0.0352568, -0.0173151, -0.00181677}},
+    {5.001365, 1100.0, {0.0101069, 0.0354489, 0.0304018, -0.000564858, -0.00376739}},
+    {6.001638, 1200.0, {0.00183285, 0.0120307, 0.0195524, 0.004894, -0.00508747}},
 };
 
 }  // namespace
@@ -39,7 +39,7 @@ void CPolynomialIsotopeModel::CalculatePattern(double mz, int charge, double cut
     const double intensity = m_intensities[m_count] / largest;
     if (!(intensity > cutoff)) break;
     m_intensities[m_count] = std::max(intensity, 0.0);
-    m_masses[m_count] = mz + m_count * kIsotopeDistance / charge;
+    m_masses[m_count] = kModel[m_count].offset / charge + mz;
   }
 }
 

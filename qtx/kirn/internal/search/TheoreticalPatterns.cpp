@@ -14,6 +14,16 @@ constexpr double kEndOfPolynomials = 4000.0;        // in Da
 constexpr double kNominalIsotopeDistance = 1.0023;  // in m/z, of singly charged peptides
 constexpr std::size_t kMostKnownPatterns = 20000;
 
+// The polynomials put isotopes almost 1 Da apart, 2.5 mDa less than peptides have them. Under
+// narrow peaks such a pattern misses its last isotopes, which then return as patterns of their own.
+void SpaceForNarrowPeaks(double peakWidth, tagKirnPattern& pattern) {
+  constexpr double kNarrow = 0.05, kMeanDistance = 1.0028;  // in Da
+  if (!(peakWidth * pattern.charge < kNarrow)) return;
+  std::vector<double>& masses = pattern.massesTheory;
+  for (std::size_t k = 1; k < masses.size(); ++k)
+    masses[k] = masses[0] + k * kMeanDistance / pattern.charge;
+}
+
 }  // namespace
 
 int TheoreticalPatterns::SetBuildingBlock(const boost::shared_ptr<CPerioTab>& table,
@@ -33,12 +43,13 @@ int TheoreticalPatterns::SetBuildingBlock(const boost::shared_ptr<CPerioTab>& ta
   return isUsable ? CQTXError::QTX_OK : CQTXError::STOECHIOMETRY_PARSE;
 }
 
-tagKirnPattern TheoreticalPatterns::CalcIsotopicPattern(int charge, double mz,
+tagKirnPattern TheoreticalPatterns::CalcIsotopicPattern(int charge, double mz, double peakWidth,
                                                         std::optional<double> isotopeDistance) {
   tagKirnPattern pattern;
   pattern.charge = charge;
   if (m_bUsePeptideBldBlock && charge * mz < kEndOfPolynomials) {
     FromPolynomials(mz, pattern);
+    if (!isotopeDistance) SpaceForNarrowPeaks(peakWidth, pattern);
   } else {
     FromFormula(mz, pattern);
   }
