@@ -95,6 +95,16 @@ TEST(Function, AkimaHoldsEndValuesAndFloor) {
   }
 }
 
+TEST(Function, SlopeAtANodeIsTheMeanOfBothSides) {
+  // The Akima curve falls from 0 and comes back; where it may not fall it is held at 0.
+  const Vector x = {0, 1, 2}, dip = {0, 0, 0, -4, 4, 0};
+  ExpectSamples(Make(CFunction::FM_AKIMA, x, dip), {{0, 0, -2}, {0.5, -1, 0}, {1, 0, 4}});
+  ExpectSamples(Make(CFunction::FM_AKIMA_POSCONSTRAINED, x, dip),
+                {{0, 0, 0}, {0.5, 0, 0}, {1, 0, 2}});
+  ExpectSamples(Make(CFunction::FM_FIXED_LINEAR, x, {0, 10, 0}),
+                {{0.5, 5, 10}, {1, 10, 0}, {1.5, 5, -10}});
+}
+
 // Flight times in seconds, and digitizer points by the billion.
 TEST(Function, SlopesOfCurvesDoNotDependOnTheUnit) {
   for (const double unit : {1e-9, 1.0, 1e10}) {

@@ -1,5 +1,6 @@
 #include "qtx/numerics/functions/Spline.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -14,8 +15,6 @@ namespace {
 
 constexpr double kLargestSlope = 9.9e9;
 
-double FiniteOrZero(double curvature) { return std::isfinite(curvature) ? curvature : 0.0; }
-
 }  // namespace
 
 void internal::SplineSecondDerivatives(std::span<const double> x, std::span<const double> y,
@@ -23,6 +22,16 @@ void internal::SplineSecondDerivatives(std::span<const double> x, std::span<cons
                                        std::span<double> curvature, std::span<double> u) {
   const std::size_t n = x.size();
   const auto chord = [&](std::size_t i) { return (y[i + 1] - y[i]) / (x[i + 1] - x[i]); };
+  double highest = 0.0;
+  for (const double value : y) {
+    if (std::isfinite(value)) highest = std::max(highest, std::abs(value));
+  }
+  const auto withoutRounding = [&](double secondDerivative, std::size_t i) {
+    constexpr double kRounding = 1e-12;  // of the highest value, over the span around the node
+    const double span = x[std::min(i + 1, n - 1)] - x[std::max<std::size_t>(i, 1) - 1];
+    const double bend = std::abs(secondDerivative) * span * span;
+    return std::isfinite(bend) && bend > kRounding * highest ? secondDerivative : 0.0;
+  };
 
   // The tridiagonal system, solved by elimination (factors in curvature, right side in u) and
   // back-substitution.
@@ -36,7 +45,7 @@ void internal::SplineSecondDerivatives(std::span<const double> x, std::span<cons
     const double share = (x[i] - x[i - 1]) / span;
     const double pivot = share * curvature[i - 1] + 2.0;
     curvature[i] = (share - 1.0) / pivot;
-    u[i] = FiniteOrZero((6.0 * (chord(i) - chord(i - 1)) / span - share * u[i - 1]) / pivot);
+    u[i] = withoutRounding((6.0 * (chord(i) - chord(i - 1)) / span - share * u[i - 1]) / pivot, i);
   }
   double qn = 0.0;
   double un = 0.0;
@@ -46,7 +55,7 @@ void internal::SplineSecondDerivatives(std::span<const double> x, std::span<cons
   }
   curvature[n - 1] = (un - qn * u[n - 2]) / (qn * curvature[n - 2] + 1.0);
   for (std::size_t k = n - 1; k-- > 0;) {
-    curvature[k] = FiniteOrZero(curvature[k] * curvature[k + 1] + u[k]);
+    curvature[k] = withoutRounding(curvature[k] * curvature[k + 1] + u[k], k);
   }
 }
 

@@ -20,8 +20,9 @@ class CSpline {
   static constexpr double kNaturalEnd = 1e100;
 
   // The second derivative y2 of the spline at every node, for the slopes yp1 at the first and ypn
-  // at the last node. Second derivatives that are not finite count as 0. Returns 1, or
-  // CSPLINE_NODES_MISSING without nodes or with fewer y than x.
+  // at the last node. Second derivatives that are not finite, or no more than rounding leaves of a
+  // straight line, count as 0. Returns 1, or CSPLINE_NODES_MISSING without nodes or with fewer y
+  // than x.
   int xy_spline(const std::vector<double>& x, const std::vector<double>& y, double yp1, double ypn,
                 std::vector<double>& y2) const;
 

@@ -25,6 +25,12 @@ TEST(Spline, NaturalEndsHaveNoCurvature) {
   EXPECT_DOUBLE_EQ(value, 0.6875);
 }
 
+TEST(Spline, StraightLinesDoNotBend) {
+  Vector y2;
+  CSpline().xy_spline({0.1, 0.2, 0.4, 0.7}, {0.41, 0.52, 0.74, 1.07}, kNatural, kNatural, y2);
+  EXPECT_THAT(y2, Each(0.0));
+}
+
 TEST(Spline, ReproducesACubicWithItsEndSlopes) {
   const auto f = [](double x) { return ((x - 4.0) * x + 2.0) * x - 1.0; };
   const Vector x = {-1, 0, 0.5, 2, 4};

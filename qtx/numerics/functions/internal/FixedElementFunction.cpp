@@ -101,10 +101,14 @@ double CFixedElementFunction::Value(double x, int kind) const {
 
 double CFixedElementFunction::Derivative(double x, int /*kind*/) const {
   if (m_elementType == HAAR || m_elementType == CONSTANT || !Covers(x)) return 0.0;
-  const std::int64_t k = EnclosingInterval(m_x, x, m_place.Get(), Closed::kRight);
-  m_place.Set(k);
-  const double width = m_x[k + 1] - m_x[k];
-  return width > 0.0 ? (m_coefficients[k + 1] - m_coefficients[k]) / width : 0.0;
+  const auto slopeIn = [this](std::int64_t k) {
+    const double width = m_x[k + 1] - m_x[k];
+    return width > 0.0 ? (m_coefficients[k + 1] - m_coefficients[k]) / width : 0.0;
+  };
+  // Two intervals at a node, otherwise the same.
+  const std::int64_t left = EnclosingInterval(m_x, x, m_place.Get(), Closed::kRight);
+  m_place.Set(left);
+  return 0.5 * (slopeIn(left) + slopeIn(EnclosingInterval(m_x, x, left, Closed::kLeft)));
 }
 
 void CFixedElementFunction::Values(const std::vector<double>& x, std::vector<double>& y) const {

@@ -73,4 +73,22 @@ CSpec1dAkimaElem::CSpec1dAkimaElem(const std::vector<double>& x, const std::vect
   m_floor = y.size() > 2 * x.size() ? y[2 * x.size()] : kNoFloor;
 }
 
+double CSpec1dAkimaElem::Derivative(double x, CubicCursor& cursor) const {
+  const std::int64_t node = NearestIndex(m_x, x, Tie::kLower, cursor.place);
+  if (m_x.size() < 3 || m_x[node] != x) return At(x, cursor).slope;
+  return 0.5 * (SlopeTowards(node - 1, node) + SlopeTowards(node + 1, node));
+}
+
+// 0 beyond the last node, and where the curve would fall from the node to below where it is held.
+double CSpec1dAkimaElem::SlopeTowards(std::int64_t neighbour, std::int64_t node) const {
+  const std::int64_t size = std::ssize(m_x);
+  if (neighbour < 0 || neighbour == size) return 0.0;
+  const double slope = m_y[size + node], height = m_y[node];
+  const double lowest = m_bound == HermiteCurve::Bound::kBelow
+                            ? std::max(m_floor, std::min(height, m_y[neighbour]))
+                            : m_floor;
+  const bool falls = neighbour < node ? slope > 0.0 : slope < 0.0;
+  return height < lowest || (height == lowest && falls) ? 0.0 : slope;
+}
+
 }  // namespace ZELM::QTX

@@ -117,7 +117,8 @@ class CSpec1dAkimaElem {
       : CSpec1dAkimaElem(x, y, internal::HermiteCurve::Bound::kNone) {}
 
   double Value(double x, internal::CubicCursor& cursor) const { return At(x, cursor).value; }
-  double Derivative(double x, internal::CubicCursor& cursor) const { return At(x, cursor).slope; }
+  // At a node the mean of the slopes on both sides, as the curve may end there or be held.
+  double Derivative(double x, internal::CubicCursor& cursor) const;
 
   std::vector<double> GetXValues() const { return m_x; }
 
@@ -131,6 +132,7 @@ class CSpec1dAkimaElem {
     const auto point = internal::HermiteCurve{m_x, y, y.subspan(m_x.size()), m_bound}.At(x, cursor);
     return point.value < m_floor ? internal::HermiteCurve::Point{m_floor, 0.0} : point;
   }
+  double SlopeTowards(std::int64_t neighbour, std::int64_t node) const;
 
   std::vector<double> m_x, m_y;
   double m_floor;
