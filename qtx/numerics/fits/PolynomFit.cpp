@@ -20,32 +20,32 @@ namespace {
 // could not hold the result.
 class PowerAxis {
  public:
-  PowerAxis(std::span<const double> x, std::size_t terms) : m_scale(1.0 / ScaleForPowers(x)) {
+  PowerAxis(std::span<const double> x, std::size_t terms) : m_scale(ScaleForPowers(x)) {
     constexpr double kFar = 10.0, kMostLost = 1e12;
     const auto [low, high] = std::ranges::minmax(x);
     const double centre = 0.5 * low + 0.5 * high, halfRange = 0.5 * high - 0.5 * low;
     const double distance = std::abs(centre) / halfRange;
     if (halfRange > 0.0 && distance > kFar && std::pow(distance, terms - 1.0) < kMostLost) {
       m_centre = centre;
-      m_scale = halfRange;
+      m_scale = 1.0 / halfRange;
     }
   }
 
-  double operator()(double x) const { return (x - m_centre) / m_scale; }
+  double operator()(double x) const { return (x - m_centre) * m_scale; }
 
-  // Turns the coefficients of the powers on this axis into those of the powers of x: row j has the
-  // shares that the former have in the latter.
-  Matrix ToPowersOfX(std::size_t terms) const {
-    Matrix shares(terms, terms);
-    if (terms > 0) shares(0, 0) = 1.0;
-    // Each power is the one before times (x - centre) / scale.
-    for (std::size_t k = 1; k < terms; ++k) {
-      for (std::size_t j = 0; j <= k; ++j) {
-        const double raised = j > 0 ? shares(j - 1, k - 1) : 0.0;
-        shares(j, k) = (raised - m_centre * shares(j, k - 1)) / m_scale;
+  // Turns the coefficients of the powers on this axis into those of the powers of x.
+  void ToPowersOfX(std::span<double> coefficients) const {
+    double power = 1.0;
+    for (double& coefficient : coefficients) {
+      coefficient *= power;
+      power *= m_scale;
+    }
+    if (m_centre == 0.0) return;
+    for (std::size_t first = 1; first < coefficients.size(); ++first) {
+      for (std::size_t k = coefficients.size() - 1; k >= first; --k) {
+        coefficients[k - 1] -= m_centre * coefficients[k];
       }
     }
-    return shares;
   }
 
  private:
@@ -72,33 +72,29 @@ void CPolynomFit::DoPolynomFitSigma(const std::vector<double>& x, const std::vec
   if (points == 0 || sigma.size() < points || terms == 0) return;
 
   errors.assign(terms, 0.0);
-  const std::size_t fitted = std::min(terms, points);
-  const PowerAxis axis({x.data(), points}, fitted);
-  Matrix design(points, fitted);
+  const PowerAxis axis({x.data(), points}, terms);
+  Matrix design(points, terms);
   std::vector<double> values(points);
   for (std::size_t i = 0; i < points; ++i) {
     values[i] = y[i] / sigma[i];
     double power = 1.0 / sigma[i];
-    for (std::size_t k = 0; k < fitted; ++k, power *= axis(x[i])) design(i, k) = power;
+    for (std::size_t k = 0; k < terms; ++k, power *= axis(x[i])) design(i, k) = power;
   }
 
   status = CQTXError::UNKNOWN;
   SingularValueDecomposition decomposition;
   if (AllFinite(values) && decomposition.DecomposeThin(design)) {
     decomposition.DropValuesBelow(1e-8);
-    std::vector<double> solution(fitted);
-    decomposition.Solve(values, solution);
-    const Matrix shares = axis.ToPowersOfX(fitted);
-    const Matrix covariances = decomposition.Covariances();
-    for (std::size_t j = 0; j < fitted; ++j) {
-      double variance = 0.0;
-      for (std::size_t k = j; k < fitted; ++k) {
-        coefficients[j] += shares(j, k) * solution[k];
-        for (std::size_t l = j; l < fitted; ++l) {
-          variance += shares(j, k) * covariances(k, l) * shares(j, l);
-        }
+    decomposition.Solve(values, coefficients);
+    axis.ToPowersOfX(coefficients);
+    // The columns of V vary independently, each with the variance 1 / w^2.
+    for (std::size_t k = 0; k < decomposition.w.size(); ++k) {
+      if (decomposition.w[k] == 0.0) continue;
+      const std::span<double> direction = decomposition.v.Column(k);
+      axis.ToPowersOfX(direction);
+      for (std::size_t j = 0; j < terms; ++j) {
+        errors[j] = std::hypot(errors[j], direction[j] / decomposition.w[k]);
       }
-      errors[j] = std::sqrt(std::max(variance, 0.0));
     }
     if (AllFinite(coefficients)) {
       status = CQTXError::QTX_OK;
@@ -165,11 +161,12 @@ void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::ve
 }
 
 internal::ResidualLimits::ResidualLimits(std::span<const double> y) {
-  constexpr double kExactFit = 1e-10, kLeastOutlier = 1e-8;
+  constexpr double kExactFit = 1e-16, kLeastOutlier = 1e-6, kNanosecondsInValue = 1e5;
   double largest = 0.0;
   for (const double value : y) largest = std::max(largest, std::abs(value));
-  exactFit = kExactFit * largest * kExactFit * largest;
-  leastOutlier = kLeastOutlier * largest * kLeastOutlier * largest;
+  const double unit = largest < 1.0 ? largest / kNanosecondsInValue : 1.0;
+  exactFit = kExactFit * unit * unit;
+  leastOutlier = kLeastOutlier * unit * unit;
 }
 
 double internal::ScaleForPowers(std::span<const double> x) {

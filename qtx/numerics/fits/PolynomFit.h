@@ -19,7 +19,8 @@ namespace ZELM::QTX {
 class CPolynomFit {
  public:
   // Points beyond the shorter of x and y don't count. The standard deviations are 1 where none are
-  // given. The polynomial has no more terms than there are points; coefficients beyond are 0.
+  // given. With fewer points than terms the coefficients are the smallest that fit, counted for x
+  // scaled to magnitudes up to 1.
   void DoPolynomFit(const std::vector<double>& x, const std::vector<double>& y, int degree,
                     std::vector<double>& coefficients, std::vector<double>& errors, int& status);
   void DoPolynomFitSigma(const std::vector<double>& x, const std::vector<double>& y,
@@ -48,8 +49,8 @@ namespace internal {
 // similar size. 1 when all of them are 0.
 double ScaleForPowers(std::span<const double> x);
 
-// What robust fits ask of squared residuals. Both limits follow from the largest value that is
-// fitted. For flight times near 1e5 ns they are the squares of 1e-5 and 1e-3 ns.
+// What robust fits ask of squared residuals: the squares of 1e-8 and 1e-3. Where all values are
+// below 1, as flight times in seconds are, the limits are as small as if the largest were 1e5 ns.
 struct ResidualLimits {
   explicit ResidualLimits(std::span<const double> y);
 

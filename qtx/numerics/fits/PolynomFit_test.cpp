@@ -41,6 +41,11 @@ TEST(PolynomFit, ReachesCertifiedCoefficients) {
   EXPECT_THAT(values, Pointwise(DoubleNear(1e-7), y));
 }
 
+TEST(PolynomFit, FewPointsHaveTheSmallestCoefficients) {
+  const Fit fit({1.0, 2.0}, {1.0, 2.0}, 2);  // of 1, x / 2 and x^2 / 4
+  EXPECT_THAT(fit.coefficients, Pointwise(DoubleNear(1e-12), Values{3.0 / 7, 2.5 / 7, 1.5 / 7}));
+}
+
 TEST(PolynomFit, KeepsTheBendOfANarrowRangeFarFromZero) {
   for (const double start : {0.0, 1e3, 1e5, 1e6}) {
     Values x, y;
