@@ -44,7 +44,8 @@ std::optional<double> PValueOfMeans(const Samples& samples) {
   CTTestResult test;
   const double p =
       samples.size() != 2
-          ? Tests::anova_test(status, test, CStatistics::PointersTo(samples), false)
+          ? AnalyseVariance(status, test, CStatistics::PointersTo(samples), false,
+                            /*takesConstantGroups=*/true)
           : Tests::t_test(status, test, samples[0], samples[1], Tests::TWO_SIDED, kNoConfidence,
                           0.0, /*paired=*/false, /*equalVariances=*/false);
   if (status == CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE) return std::nullopt;

@@ -27,8 +27,8 @@ std::vector<double> CalculateSignificanceScores(const ClassVectors& classes, std
     GatherColumn(classes, feature, samples);
     CQTXError::ERRORCODES ignored;
     CTestResult test;
-    scores.push_back(
-        CStatisticalTests::anova_test(ignored, test, CStatistics::PointersTo(samples), false));
+    scores.push_back(AnalyseVariance(ignored, test, CStatistics::PointersTo(samples), false,
+                                     /*takesConstantGroups=*/true));
   }
   return scores;
 }

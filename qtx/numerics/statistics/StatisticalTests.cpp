@@ -301,6 +301,12 @@ double CStatisticalTests::anderson_darling_test(Status& status, CTestResult& res
 
 double CStatisticalTests::anova_test(Status& status, CTestResult& result,
                                      CStatistics::RowPointers groups, bool equalVariances) {
+  return AnalyseVariance(status, result, groups, equalVariances, false);
+}
+
+double internal::AnalyseVariance(Status& status, CTestResult& result,
+                                 CStatistics::RowPointers groups, bool equalVariances,
+                                 bool takesConstantGroups) {
   result.Reset();
   status = CQTXError::QTX_OK;
   if (groups.size() < 2) return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE);
@@ -313,6 +319,9 @@ double CStatisticalTests::anova_test(Status& status, CTestResult& result,
     const double variance = moments.emplace_back(*group).variance;
     if (!IsTestable(*group) || !Functions::IsFinite(variance)) {
       return Refuse(status, CQTXError::CSTATISTICAL_FUNCTIONS_DOMAIN);
+    }
+    if (variance == 0.0 && !takesConstantGroups) {
+      return Refuse(status, CQTXError::CSTATISTICAL_TESTS_ZERO_VARIANCE);
     }
     largest = std::max(largest, variance);
   }

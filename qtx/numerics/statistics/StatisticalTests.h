@@ -77,7 +77,7 @@ class CStatisticalTests {
                                       std::vector<double> x);
 
   // Whether all groups have the same mean: one-way analysis of variance, after Welch unless the
-  // variances are equal.
+  // variances are equal. No group may be constant.
   static double anova_test(CQTXError::ERRORCODES& status, CTestResult& result,
                            CStatistics::RowPointers groups, bool equalVariances);
 
@@ -99,5 +99,15 @@ class CStatisticalTests {
                                          const std::vector<double>& x, const std::vector<double>& y,
                                          double confidenceLevel, T_TEST_METHOD method);
 };
+
+namespace internal {
+
+// What anova_test() does. Where features are only compared, a constant group is as good as any
+// other, or the markers that one class lacks would be lost.
+double AnalyseVariance(CQTXError::ERRORCODES& status, CTestResult& result,
+                       CStatistics::RowPointers groups, bool equalVariances,
+                       bool takesConstantGroups);
+
+}  // namespace internal
 
 }  // namespace ZELM::QTX

@@ -87,19 +87,23 @@ TEST(StatisticalTests, AnalysisOfVarianceOfTwoGroupsIsATTest) {
   }
 }
 
-TEST(StatisticalTests, AnovaTakesAGroupThatDoesNotVary) {
+TEST(StatisticalTests, AnovaOfRatingsTakesAGroupThatDoesNotVary) {
   // A marker that one class lacks: F = (130 / 2) / (9.92 / 12) from the sums of squares.
   const Sample none = {0, 0, 0, 0, 0}, some = {5, 6, 7, 6, 5}, less = {4, 6, 5, 5, 7};
   const std::vector<const Sample*> groups = {&none, &some, &less};
   Status status;
   CTestResult result;
-  Tests::anova_test(status, result, groups, true);
+  EXPECT_EQ(Tests::anova_test(status, result, groups, true), 1.0);
+  EXPECT_EQ(status, kConstant);
+  internal::AnalyseVariance(status, result, groups, true, true);
   EXPECT_EQ(status, kOK);
   EXPECT_NEAR(result.Get_TestStatistic(), 78.7, 0.05);
   EXPECT_NEAR(result.Get_PValue(), 1.3e-7, 5e-9);
 
   // After Welch, as with a group that hardly varies.
-  Tests::anova_test(status, result, groups, false);
+  EXPECT_EQ(Tests::anova_test(status, result, groups, false), 1.0);
+  EXPECT_EQ(status, kConstant);
+  internal::AnalyseVariance(status, result, groups, false, true);
   EXPECT_EQ(status, kOK);
   CTestResult nearly;
   const Sample few = {0, 1e-5, 0, 0, -1e-5};

@@ -92,8 +92,8 @@ Status RunTest(const CStatisticalTestParameters& params, const Groups& groups, d
       const auto* own = dynamic_cast<const CStatisticalTestParametersAnova*>(&params);
       if (own == nullptr) return CQTXError::UNKNOWN;
       CTestResult result;
-      CStatisticalTests::anova_test(status, result, CStatistics::PointersTo(groups),
-                                    own->GetEqualVariances());
+      AnalyseVariance(status, result, CStatistics::PointersTo(groups), own->GetEqualVariances(),
+                      /*takesConstantGroups=*/true);
       statistic = result.Get_TestStatistic();
       return status;
     }
@@ -250,15 +250,21 @@ Status CStatisticsMultipleTesting::max_T(const std::vector<std::vector<double>>&
   }
   if (permutations == 0 || permutations > kMostPermutations) permutations = kMostPermutations;
 
+  // A result of 0 may come from a test that was refused, though the feature parts the classes
+  // perfectly. It is rated as under the permutations.
   std::vector<double> statistics(data.size());
-  std::ranges::transform(observed, statistics.begin(), &CTestResult::Get_TestStatistic);
-  if (params.GetTestType() == CStatisticalTests::WILCOXON) {
-    const double first = std::ranges::count(labels, 0u);
-    for (double& rankSum : statistics) rankSum -= 0.5 * first * (labels.size() - first);
+  Groups groups(ComparesTwoSamples(params) ? 2 : classes);
+  const Status status = RunTests(params, data, labels, groups, statistics);
+  if (status != CQTXError::QTX_OK) return status;
+  const double first = std::ranges::count(labels, 0u);
+  const bool hasRankSums = params.GetTestType() == CStatisticalTests::WILCOXON;
+  const double mean = hasRankSums ? 0.5 * first * (labels.size() - first) : 0.0;
+  for (std::size_t row = 0; row < data.size(); ++row) {
+    const double statistic = observed[row].Get_TestStatistic();
+    if (statistic != 0.0) statistics[row] = statistic - mean;
   }
   MaxTCounter counter(statistics);
   std::vector<unsigned int> shuffled = labels;
-  Groups groups(ComparesTwoSamples(params) ? 2 : classes);
   PrivateRand random(kSeed);
   for (unsigned int permutation = 0; permutation < permutations; ++permutation) {
     if (!operation.Proceed(permutation, permutations)) return CQTXError::QTX_USER_ABORT;

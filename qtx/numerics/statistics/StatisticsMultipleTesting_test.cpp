@@ -102,6 +102,20 @@ TEST(StatisticsMultipleTesting, ShufflingApproachesAllArrangements) {
   EXPECT_EQ(study.adjusted, first);
 }
 
+TEST(StatisticsMultipleTesting, AFeatureThatPartsTheClassesPerfectlyIsTheRarest) {
+  // The same in each class, so that no test answers. 2 of 70 arrangements do as well.
+  Study study;
+  study.data = {{0, 0, 0, 0, 5, 5, 5, 5}};
+  study.observed = std::vector<CTestResult>(1);
+  const CStatisticalTestParametersTTest means;
+  const CStatisticalTestParametersAnova variances;
+  for (const CStatisticalTestParameters* params :
+       std::initializer_list<const CStatisticalTestParameters*>{&means, &variances}) {
+    ASSERT_EQ(study.Run(*params), kOK);
+    EXPECT_NEAR(study.raw[0], 2.0 / 70.0, 0.01);
+  }
+}
+
 TEST(StatisticsMultipleTesting, PassesOverFeaturesThatDoNotVary) {
   Study study;
   study.permutations = 500;
