@@ -38,7 +38,8 @@ class CompoundMaker {
         m_calibrator(calibrator),
         m_mode(mode),
         m_carrier(carrier),
-        m_tolerance(tolerance) {}
+        m_tolerance(tolerance),
+        m_hasIsotopes(tolerance.daltons < kToleranceOfAverages) {}
 
   Code Run() {
     if (!DeconvoluteCore()) return CDeconvolution::DECONV_OK;
@@ -46,7 +47,7 @@ class CompoundMaker {
       m_tolerance = {0.25 * m_tolerance.daltons, 0.25 * m_tolerance.ppm};
       DeconvoluteCore();
     }
-    if (CorrectAlignmentByMajorityVote()) DeconvoluteCore();
+    if (m_hasIsotopes && CorrectAlignmentByMajorityVote()) DeconvoluteCore();
     for (Compound& compound : m_compounds)
       compound.Set_MeanIsotopeDistributionM(MeanDistribution(compound));
     m_result.SetDeconvolutionResults(m_compounds);
@@ -54,6 +55,8 @@ class CompoundMaker {
   }
 
  private:
+  static constexpr double kToleranceOfAverages = 0.5;
+
   // False when no pattern has a neutral mass.
   bool DeconvoluteCore() {
     const NeutralMassMap masses = CalcNeutralMassMap(m_result, m_carrier);
@@ -65,12 +68,13 @@ class CompoundMaker {
     return true;
   }
 
-  // Each mass is compared with the one before it.
+  // Each mass is compared with the one before it. The gap never reaches the next isotope.
   void Group(const NeutralMassMap& masses) {
+    constexpr double kWidestGap = 0.5;
     m_compounds.clear();
     double before = 0.0;
     for (const auto& [mass, peak] : masses) {
-      if (m_compounds.empty() || mass > before + m_tolerance.At(mass)) {
+      if (m_compounds.empty() || mass > before + std::min(m_tolerance.At(mass), kWidestGap)) {
         m_compounds.emplace_back().Set_PeakIndices({});
       }
       m_compounds.back().Get_PeakIndicesRef().push_back(peak);
@@ -138,14 +142,12 @@ class CompoundMaker {
     return hasMoved;
   }
 
-  // A charge that the majority has as well shows that there are two compounds, and stays. So does a
-  // pattern without isotopes, such as an average mass.
+  // A charge that the majority has as well shows that there are two compounds, and stays.
   bool MajorityVoteCorrection(const Compound& majority, Compound& minority, double shift) {
     std::vector<unsigned int> staying;
     for (const unsigned int i : minority.Get_PeakIndicesConstRef()) {
       tagKirnFinderResult& peak = m_peaks[i];
-      if (peak.MassesAnalyzedPeaks.size() < 2 ||
-          std::ranges::any_of(majority.Get_PeakIndicesConstRef(),
+      if (std::ranges::any_of(majority.Get_PeakIndicesConstRef(),
                               [&](unsigned int k) { return m_peaks[k].Charge == peak.Charge; })) {
         staying.push_back(i);
       } else {
@@ -187,6 +189,7 @@ class CompoundMaker {
   CDeconvolution::E_RECALIBRATION m_mode;
   ChargeCarrier m_carrier;
   GroupingTolerance m_tolerance;
+  bool m_hasIsotopes;  // and not the average masses of molecules
   Code m_code = CDeconvolution::DECONV_OK;
 };
 

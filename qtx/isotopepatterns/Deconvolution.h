@@ -35,10 +35,12 @@ class CDeconvolution {
   // Replaces the compounds of the result, and notes in each pattern that has a mass and a charge to
   // which it belongs. Without such a pattern nothing changes.
   //
-  // Neighbouring masses belong together within the larger of both tolerances, of which the relative
-  // one ends at 0.5 Da; after a recalibration within a quarter of them. A recalibration changes the
-  // calibrator and all masses of the result, if with it the masses of several compounds agree much
-  // better, to a few ppm. When it fails, the compounds are still made, and the code tells why.
+  // Neighbouring masses belong together within the larger of both tolerances, but never 0.5 Da
+  // apart; after a recalibration within a quarter of them. An absolute tolerance from 0.5 Da on
+  // tells that the masses are averages: otherwise patterns that lie an isotope beside the others
+  // are moved. A recalibration changes the calibrator and all masses of the result, if with it the
+  // masses of the charge states agree much better, to a few ppm. When it fails, the compounds are
+  // still made, and the code tells why.
   E_ERRORCODES Deconvolute(CKirnResult& result, CCalibrator& calibrator, E_RECALIBRATION mode,
                            double chargeCarrierMass, bool isPositive, double toleranceDa,
                            double tolerancePPM) const;

@@ -92,6 +92,7 @@ TEST_F(Deconvolution, TheMajorityDecidesOnTheMonoisotopicPeak) {
       for (int& charge : minority) charge *= sign;
       Add(mass, {5 * sign, 6 * sign, 7 * sign, 8 * sign});
       Add(mass + offset * 1.00235, minority);
+      for (tagKirnFinderResult& peak : result.GetResultRef()) peak.Set_MassesAnalyzedPeaks({});
       ASSERT_EQ(Run(CDeconvolution::RECAL_NONE, sign > 0), CDeconvolution::DECONV_OK);
       EXPECT_EQ(Of(&Compound::Get_MassM).size(), compounds) << mass << ' ' << offset;
       EXPECT_NEAR(Of(&Compound::Get_MassM).front(), mass, 1e-9);
@@ -100,13 +101,11 @@ TEST_F(Deconvolution, TheMajorityDecidesOnTheMonoisotopicPeak) {
 }
 
 TEST_F(Deconvolution, ChargeStatesFindTheSpaceChargeConstant) {
-  Add(5000.0, {4, 5, 6, 7});
-  Add(8000.0, {6, 8, 10});
+  Add(8565.0, {5, 6, 7, 8, 9, 10, 11, 12});
   Miscalibrate(9.0);
   ASSERT_EQ(Run(CDeconvolution::RECAL_DECAL), CDeconvolution::DECONV_OK);
   EXPECT_NEAR(calibrator.IndexToMass(900000), SevenTesla().IndexToMass(900000), 2e-4);
-  EXPECT_THAT(Of(&Compound::Get_MassM),
-              ElementsAre(DoubleNear(5000.0, 1e-3), DoubleNear(8000.0, 1e-3)));
+  EXPECT_THAT(Of(&Compound::Get_MassM), ElementsAre(DoubleNear(8565.0, 1e-3)));
   EXPECT_THAT(Of(&Compound::Get_StdDevMassPPM), testing::Each(testing::Lt(0.05)));
 }
 
@@ -132,14 +131,10 @@ TEST_F(Deconvolution, AnExactDigestStaysExactAndAWrongConstantIsFound) {
   }
 }
 
-TEST_F(Deconvolution, AverageMassesKeepTheCallersToleranceAndTheirPlace) {
+TEST_F(Deconvolution, AverageMassesStayWhereTheyAreAndNoGapReachesAnIsotope) {
   Add(50000.0, {40, 41, 42, 43});
-  Add(50000.9, {44});
-  Add(50003.0, {45});
-  for (tagKirnFinderResult& peak : result.GetResultRef()) peak.Set_MassesAnalyzedPeaks({});
-  CDeconvolution().Deconvolute(result, calibrator, CDeconvolution::RECAL_NONE, kProton, true, 0.8,
-                               0.0);
-  EXPECT_EQ(result.GetDeconvolutionResultsRef().size(), 3u);
+  Add(50000.4, {44});
+  Add(50001.4, {45});
   CDeconvolution().Deconvolute(result, calibrator, CDeconvolution::RECAL_NONE, kProton, true, 1.5,
                                0.0);
   EXPECT_EQ(result.GetDeconvolutionResultsRef().size(), 2u);

@@ -58,7 +58,7 @@ struct Halogens {
 constexpr Halogens kPatterns[] = {{0, 0}, {1, 0}, {0, 1}, {2, 0}, {0, 2}, {1, 1}, {3, 0},
                                   {2, 1}, {1, 2}, {0, 3}, {4, 0}, {3, 1}, {2, 2}, {1, 3},
                                   {0, 4}, {5, 0}, {4, 1}, {3, 2}, {2, 3}, {1, 4}, {0, 5}};
-// Six atoms are not told apart, but not taken for five either.
+// Six atoms are not told apart, but where they fit clearly better they are not taken for five.
 constexpr Halogens kSixAtoms[] = {{6, 0}, {5, 1}, {4, 2}, {3, 3}, {2, 4}, {1, 5}, {0, 6}};
 
 // What zero to three carbon-13 atoms add above a peak of height 1, as the peak at M+1 tells it for
@@ -239,7 +239,7 @@ CQTXError::ERRORCODES CHalogenDetection::TestPatterns(double monoisotopicMZ,
   const Halogens& pattern = fits ? *best.pattern : kPatterns[0];
   const bool isAmbiguous = pattern.Atoms() > 0 && kClearLead * best.deviation > second.deviation;
   const auto fitsBetter = [&, deviation = best.deviation](const Halogens& six) {
-    return six.Deviation(intensities, sum) < deviation;
+    return kClearLead * six.Deviation(intensities, sum) < deviation;
   };
   const bool exceedsTable =
       intensities[2] / intensities[0] > kHighestM2 ||

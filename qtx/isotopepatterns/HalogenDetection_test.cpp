@@ -20,6 +20,7 @@ TEST(HalogenDetection, ClassifiesIntensitiesAtUnitSteps) {
                {{100, 15, 33, 5}, "Cl", false, true, 4},
                {{100, 10, 5, 0.5}, "", false, false, 2},
                {{10, 1, 60, 6}, "X", true, true, 2},
+               {{50, 0, 216, 0, 330, 0, 262, 0, 103, 0, 14}, "Br4Cl", true, true, 11},
                {{}, "", false, false, 0}};
   for (auto [intensities, assignment, bromine, chlorine, positions] : cases) {
     unsigned int foundPositions;

@@ -163,15 +163,26 @@ TEST(KIRN2, AWeakPatternIsFoundUnderAStrongOne) {
   EXPECT_NEAR(result.Get_XValue(1), 801.1823, 0.003);
 }
 
-TEST(KIRN2, APeakFindsItsOwnPatternWhereANeighbourFitsBetter) {
+TEST(KIRN2, AWeakPeptideKeepsItsCharge) {
+  ElectrosprayPeaks peaks;
+  for (const auto& [mz, height] : {std::pair(1101.0029, 41.8), std::pair(1101.5072, 50.0),
+                                   std::pair(1102.0113, 34.0), std::pair(1102.5152, 16.8)}) {
+    peaks.AddPeak(mz, height);
+  }
+  const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
+  ASSERT_EQ(result.Size(), 1u);
+  EXPECT_EQ(result.GetResultRef()[0].Charge, 2);
+}
+
+TEST(KIRN2, ASeedKeepsItsPatternWhenANeighbourFitsBetter) {
   const std::pair<double, double> lines[] = {{600.3, 500.0},   {600.8014, 210.0}, {601.3028, 65.0},
                                              {601.217, 300.0}, {601.7184, 195.0}, {602.2198, 70.0}};
   ElectrosprayPeaks peaks;
   for (const auto& [mz, height] : lines) peaks.AddPeak(mz, height);
   const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
   ASSERT_EQ(result.Size(), 2u);
-  EXPECT_NEAR(result.Get_XValue(0), 600.3, 0.003);
-  EXPECT_NEAR(result.Get_XValue(1), 601.217, 0.003);
+  EXPECT_NEAR(result.Get_XValue(0), 601.217, 0.003);
+  EXPECT_NEAR(result.Get_XValue(1), 600.3, 0.003);
 }
 
 TEST(KIRN2, AlmostEveryClearIonOfACrowdedListIsFound) {

@@ -40,7 +40,8 @@ bool CKirn2Parameter::Set_Defaults() {
   m_own.chargeLimit.SetDefault(kind.chargeLimit);
   m_own.chargeThreshold.SetDefault(kind.reportsChargeOneOnly ? 1 : m_own.chargeLimit.Value());
   m_own.chargeCarrierMass.SetDefault(kDefaultChargeCarrierMass);
-  m_own.isoDistLevel.SetDefault(CKirnParameter::kDefaultIsoDistLevel);
+  m_own.isoDistLevel.SetDefault(kind.IsIonTrap() ? kIonTrapIsoDistLevel
+                                                 : CKirnParameter::kDefaultIsoDistLevel);
 
   std::vector<std::string>& formulas = m_own.buildingBlockStrings.SetInPlace();
   if (formulas.empty()) formulas.push_back(CKirnParameter::kAveragine);
@@ -55,11 +56,11 @@ bool CKirn2Parameter::Set_Defaults() {
   const double firstMass = CCalibrator(*calibrator).IndexToMass(0);
   Set_StartMass(
       std::max(SettingOr(*this, &Family::Get_StartMass, firstMass), KirnSettings::kLowestMass));
-  SetDefaultsOfFinder();
+  SetDefaultsOfFinder(kind.IsIonTrap());
   return true;
 }
 
-void CKirn2Parameter::SetDefaultsOfFinder() {
+void CKirn2Parameter::SetDefaultsOfFinder(bool isIonTrap) {
   Set_MaxNumberOfPeaks(
       SettingOr(*this, &Family::Get_MaxNumberOfPeaks, CKirnParameter::kDefaultMaxNumberOfPeaks));
   Set_MaxNumberOfPeaksCriteria(
@@ -70,6 +71,9 @@ void CKirn2Parameter::SetDefaultsOfFinder() {
   Set_MaximumIntensity(
       SettingOr(*this, &Family::Get_MaximumIntensity, KirnSettings::kNoIntensityLimit));
   Set_RelativeThresholdBasePeak(SettingOr(*this, &Family::Get_RelativeThresholdBasePeak, 0.0));
+  double noise = 0.0;
+  if (isIonTrap && !Get_HalvornAnalyticalNoise(noise) && !Get_HalvornElectronicNoise(noise))
+    Set_HalvornAnalyticalNoise(kIonTrapNoise);
 }
 
 }  // namespace ZELM::QTX

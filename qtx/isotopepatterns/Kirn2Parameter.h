@@ -47,6 +47,7 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   static constexpr double kDefaultChargeCarrierMass = internal::kProtonMass;
   static constexpr double kDefaultThreshSN = 3.0;
   static constexpr int kHighestChargeLimit = 266;
+  static constexpr double kIonTrapNoise = 100.0, kIonTrapIsoDistLevel = 0.05;
 
   CKirn2Parameter() { m_perioTab.Set(nullptr); }
   CKirn2Parameter(const CKirn2Parameter&) = default;
@@ -194,7 +195,7 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
  private:
   friend class CDeisotoping<double, double>;  // looks at the table without having it made
 
-  void SetDefaultsOfFinder();
+  void SetDefaultsOfFinder(bool isIonTrap);
 
   internal::OwnPerioTab m_perioTab;
   struct {

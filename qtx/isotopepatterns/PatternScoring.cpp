@@ -187,8 +187,7 @@ WeightedSpread MeasurePositions(const ScoredPeaks& peaks, std::int64_t start, do
 
 // The match of a pattern where it stands, without shift, width and peaks.
 //
-// 1. As many of its isotopes as stand above the noise, from 2 to 4, have to be found in a row. The
-//    tolerance is that of clear peaks, and weak ones may miss their places by twice as much.
+// 1. As many of its isotopes as stand above the noise, from 2 to 4, have to be found in a row.
 // 2. The intensities nearest to its positions are scaled onto it. Those halfway between the
 //    isotopes should be 0: what is measured there counts as a residual.
 // 3. Peaks of others between the isotopes and before the first raise the interference.
@@ -203,7 +202,7 @@ PatternMatch MatchPlacement(const ScoredPeaks& peaks, const Placement& pattern) 
   unsigned int run, expectedRun;
   CChargeChains<double, double>().LargestMatchingChain(
       peaks.mz.data(), peaks.intensity, start, size - 1, pattern.mz.data(),
-      pattern.intensity.data(), n, kVisible * peaks.noise, 2.0 * peaks.tolerance, true, true, run,
+      pattern.intensity.data(), n, kVisible * peaks.noise, peaks.tolerance, true, true, run,
       expectedRun);
   if (run < std::clamp(expectedRun, 2u, 4u)) return match;
 
@@ -362,7 +361,6 @@ PatternMatch internal::MatchPattern(const ScoredPeaks& peaks, Values patternMZ,
   MovingPattern pattern(patternMZ, patternIntensity);
   for (std::size_t peak = low; peak <= high; ++peak) {
     const double shift = mz[peak] - mz[anchor];
-    if (std::abs(std::remainder(shift, spacing)) > peaks.tolerance) continue;
     PatternMatch match = MatchPlacement(peaks, pattern.MovedBy(shift));
     if (!(match.fom > best.fom)) continue;
     best = std::move(match);

@@ -95,11 +95,13 @@ struct Chain {
     const double error = errors * spacingStdDev / std::sqrt(peaks);
     return RoundedCharge(kPeptideIsotopeDistance / (spacing + error));
   }
-  // Whether the peaks can be isotopes of this charge, and not a row of different molecules. From
-  // chlorine to carbon, isotopes differ in their distance by 5 mDa.
+  // Whether the peaks can be isotopes of this charge, and not a row of different molecules, which
+  // passes for an ion of a high charge. From chlorine to carbon, isotopes differ in their distance
+  // by 5 mDa.
   bool IsSpacedByIsotopes(unsigned int charge) const {
     constexpr double kMostDeviation = 0.005;
-    if (peaks < 3) return true;  // a single spacing tells no error
+    constexpr unsigned int kHighestPlainCharge = 5;
+    if (charge <= kHighestPlainCharge || peaks < 3) return true;  // a single spacing has no error
     const double error = 3.0 * spacingStdDev / std::sqrt(peaks);
     return std::abs(spacing - kPeptideIsotopeDistance / charge) <= kMostDeviation / charge + error;
   }
@@ -285,6 +287,13 @@ ConfirmedCharge Refine(const ChargeMap& map, const Segment& segment, const Chain
   return best;
 }
 
+// Of two chains that have come to one charge: the higher score wins, unless one is far stronger.
+bool Prevails(const ConfirmedCharge& a, const ConfirmedCharge& b, const double* intensity) {
+  constexpr double kFarStronger = 2.0;
+  if (intensity[a.peak] > kFarStronger * intensity[b.peak]) return true;
+  return a.score > b.score && !(intensity[b.peak] > kFarStronger * intensity[a.peak]);
+}
+
 }  // namespace
 
 internal::ChargeRanking::ChargeRanking(std::vector<ConfirmedCharge> confirmed)
@@ -316,7 +325,7 @@ ChargeRanking internal::RankBySpacing(const ChargeMap& map, const MappedPeaks& p
     const auto same = std::ranges::find(confirmed, refined.charge, &ConfirmedCharge::charge);
     if (same == confirmed.end()) {
       confirmed.push_back(refined);
-    } else if (segment.intensity[same->peak] < segment.intensity[refined.peak]) {
+    } else if (Prevails(refined, *same, segment.intensity)) {
       *same = refined;
     }
   }

@@ -236,7 +236,8 @@ CDeCALFunctor::CDeCALFunctor(const CKirnResult& result, const CCalibrator& calib
 }
 
 bool CDeCALFunctor::HasEvidence() const {
-  return m_compounds.size() >= 2 && m_comparisons >= kLeastComparisons;
+  constexpr std::ptrdiff_t kLeastChargeStates = 2;  // beyond the first of each compound
+  return m_comparisons >= kLeastChargeStates;
 }
 
 internal::WeightedSpread CDeCALFunctor::SpreadOf(const std::vector<unsigned int>& patterns,

@@ -14,11 +14,11 @@
 namespace ZELM::QTX {
 namespace internal {
 
-// The relative tolerance ends at half a dalton, so that it never joins isotopes.
+// The larger one counts.
 struct GroupingTolerance {
   double daltons, ppm;
 
-  double At(double mass) const { return std::max(daltons, std::min(ppm * 1e-6 * mass, 0.5)); }
+  double At(double mass) const { return std::max(daltons, ppm * 1e-6 * mass); }
 };
 
 // The neutral masses of all patterns that have one, ascending, each with its place in the result.

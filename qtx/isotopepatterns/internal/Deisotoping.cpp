@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 #include "qtx/foundation/internal/MassConstants.h"
@@ -61,14 +62,13 @@ std::optional<CInternalParameters> GenericPreset(const P& parameter, double midd
 
 // A recalibration that fails is no failure of the detection.
 void GatherCompounds(const P& parameter, const CCalibrator& original, CKirnResult& result) {
-  constexpr double kTolerancePPM = 50.0, kUncalibratedPPM = 200.0;
+  constexpr double kTolerancePPM = 200.0;
   const double carrierMass =
       SettingOr(parameter, &P::Get_ChargeCarrierMass, P::kDefaultChargeCarrierMass);
   const auto mode = SettingOr(parameter, &P::Get_RecalibrationMode, CDeconvolution::RECAL_DECAL);
   CCalibrator calibrator = original;
-  const auto code = CDeconvolution().Deconvolute(
-      result, calibrator, mode, std::abs(carrierMass), !(carrierMass < 0.0), 0.0,
-      mode == CDeconvolution::RECAL_NONE ? kTolerancePPM : kUncalibratedPPM);
+  const auto code = CDeconvolution().Deconvolute(result, calibrator, mode, std::abs(carrierMass),
+                                                 !(carrierMass < 0.0), 0.0, kTolerancePPM);
   if (code == CDeconvolution::DECONV_OK || !(calibrator == original))
     result.SetNewCalibrator(calibrator);
 }
@@ -157,27 +157,38 @@ void Engine::ForgetRecords() {
 }
 
 bool Engine::CheckNewPattern(const CInternalResults& candidate) const {
-  constexpr double kSatelliteTolerance = 0.2, kSatelliteShare = 0.15, kMostIsotopes = 10.5;
-  const double sameMZ = 0.5 * candidate.m_dWidth, satelliteReach = 5.0 * candidate.m_dWidth;
-  const double z = std::max(candidate.m_nCharge, 1u);
-  const auto end = m_recordsByMZ.upper_bound(candidate.m_dMZ + satelliteReach);
-  for (auto it =
-           m_recordsByMZ.lower_bound(candidate.m_dMZ - std::max(satelliteReach, kMostIsotopes / z));
-       it != end; ++it) {
-    const CInternalResults& record = m_vInternalResults[it->second];
-    if (record.m_nCharge != candidate.m_nCharge) continue;
-    const double distance = candidate.m_dMZ - record.m_dMZ;
-    if (std::abs(distance) < sameMZ || IsRemainder(candidate, record)) return false;
+  constexpr double kMostIsotopes = 30.5;
+  const auto isRefutedBy = [&](double below, double above, auto refutes) {
+    const auto first = m_recordsByMZ.lower_bound(candidate.m_dMZ - below);
+    const auto last = m_recordsByMZ.upper_bound(candidate.m_dMZ + above);
+    return std::any_of(first, last, [&](const auto& entry) {
+      const CInternalResults& record = m_vInternalResults[entry.second];
+      return record.m_nCharge == candidate.m_nCharge && refutes(record);
+    });
+  };
 
+  // Narrow peaks have their neighbours, and their side peaks, nearer.
+  const double width =
+      candidate.m_dWidth > 0.0 ? candidate.m_dWidth : std::numeric_limits<double>::infinity();
+  const double sameMZ = std::min(0.01, width), satelliteReach = std::min(0.3, 12.0 * width);
+  const double z = std::max(candidate.m_nCharge, 1u);
+  const auto isSame = [&](const CInternalResults& record) {
+    return std::abs(candidate.m_dMZ - record.m_dMZ) < sameMZ;
+  };
+  const auto isMain = [&](const CInternalResults& record) {
+    constexpr double kTolerance = 0.2, kShare = 0.15;
     // Truncation keeps records that lie whole isotopes above the candidate out of this.
-    const double offIsotope = distance * z - std::trunc(distance * z + 0.5);
-    if (m_InternalParameters.m_bSuppressSatellites && distance < satelliteReach &&
-        std::abs(offIsotope) < kSatelliteTolerance / z &&
-        kSatelliteShare * record.m_dSNRatio > candidate.m_dSNRatio) {
-      return false;
-    }
-  }
-  return true;
+    const double isotopes = (candidate.m_dMZ - record.m_dMZ) * z;
+    return std::abs(isotopes - std::trunc(isotopes + 0.5)) < kTolerance / z &&
+           kShare * record.m_dSNRatio > candidate.m_dSNRatio;
+  };
+  const auto isSubtracted = [&](const CInternalResults& record) {
+    return IsRemainder(candidate, record);
+  };
+  return !isRefutedBy(sameMZ, sameMZ, isSame) &&
+         !(m_InternalParameters.m_bSuppressSatellites &&
+           isRefutedBy(satelliteReach, satelliteReach, isMain)) &&
+         !isRefutedBy(kMostIsotopes / z, 0.0, isSubtracted);
 }
 
 }  // namespace ZELM::QTX

@@ -39,7 +39,7 @@ class CInternalParameters {
   double m_dMaxDeviationFactor = 1.5;
   // The figure of merit that a pattern needs: with the charge of the map, and in the scan of
   // charges.
-  double m_dMinFOMPeaks = 8.0, m_dMinFOMFit = 8.0;
+  double m_dMinFOMPeaks = 2.0, m_dMinFOMFit = 2.0;
   // A peak of which less is left counts as explained.
   double m_dResidualIntensityFraction = 0.2;
   // Drops weak patterns right beside strong ones: the side peaks of a Fourier transform.

@@ -58,17 +58,22 @@ std::vector<double> ScatterAround(const std::vector<double>& y) {
   return scatter;
 }
 
-// The tops from which the profile falls, and to which it has risen, by three times its scatter.
+// The tops from which the profile falls, and to which it has risen, by three times its scatter. A
+// third of the height is clear as well: isotopes only some points apart also count as scatter.
 std::vector<int> ClearTops(const std::vector<double>& y) {
-  constexpr double kLeastRise = 3.0;
+  constexpr double kLeastRise = 3.0, kClearShare = 1.0 / 3.0;
   const std::vector<double> scatter = ScatterAround(y);
+  std::vector<double> scratch;
+  const double quiet = Quantile(scatter, 0.5, scratch);
   std::vector<int> tops;
   bool isRising = true;
   std::size_t turn = 0;  // the highest or the lowest point since the last one
   for (std::size_t i = 1; i < y.size(); ++i) {
     if (isRising ? y[i] > y[turn] : y[i] < y[turn]) {
       turn = i;
-    } else if (std::abs(y[i] - y[turn]) > kLeastRise * scatter[i]) {
+    } else if (const double share = kClearShare * std::max(y[i], y[turn]);
+               std::abs(y[i] - y[turn]) >
+               std::min(kLeastRise * scatter[i], std::max(kLeastRise * quiet, share))) {
       if (isRising) tops.push_back(static_cast<int>(turn));
       isRising = !isRising;
       turn = i;
