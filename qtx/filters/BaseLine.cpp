@@ -7,13 +7,14 @@
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <optional>
 #include <span>
 #include <utility>
 
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/internal/Numbers.h"
-#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/functions/Spline.h"
 #include "qtx/numerics/internal/Averages.h"
@@ -33,7 +34,7 @@ struct CBaseLine::Segment {
   double mass;      // in the middle
   double level = 0.0;
   double noise = 0.0;
-  bool isCutOff = false;
+  bool isOnFloor = false;
 
   std::span<const double> Of(const std::vector<double>& values) const {
     return std::span(values).subspan(first, last - first + 1);
@@ -206,10 +207,10 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
   std::vector<double> scratch;
   for (Segment& segment : range.segments) {
     const std::span<const double> values = segment.Of(y);
-    segment.isCutOff = IsCutOff(values, floor);
-    if (segment.isCutOff) {
+    if (const std::optional<double> noise = NoiseOverFloor(values, floor)) {
+      segment.isOnFloor = true;
       segment.level = floor;
-      segment.noise = NoiseOfCutOff(values, floor, scratch);
+      segment.noise = *noise;
     } else {
       segment.level = Quantile(values, medianLevel, scratch);
     }
@@ -221,7 +222,7 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
 
   std::vector<double> residuals;
   for (Segment& segment : range.segments) {
-    if (segment.isCutOff) continue;
+    if (segment.isOnFloor) continue;
     const std::span<const double> values = segment.Of(y);
     residuals.resize(values.size());
     firstBaseLine(segment.Of(x), residuals);
@@ -244,12 +245,12 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
 void CBaseLine::Measure(const std::vector<double>& y, double floor, int noiseMode,
                         double medianLevel, double mass, Segment& segment) const {
   const std::span<const double> values = segment.Of(y);
-  std::vector<double> scratch;
-  if (IsCutOff(values, floor)) {
+  if (const std::optional<double> noise = NoiseOverFloor(values, floor)) {
     segment.level = floor;
-    segment.noise = NoiseOfCutOff(values, floor, scratch);
+    segment.noise = *noise;
     return;
   }
+  std::vector<double> scratch;
   segment.level = Quantile(values, medianLevel, scratch);
   std::vector<double> residuals(values.begin(), values.end());
   for (double& residual : residuals) residual -= segment.level;

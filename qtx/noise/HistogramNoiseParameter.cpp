@@ -48,7 +48,10 @@ bool CHistogramNoiseParameter::Set_InstrumentMode(E_INSTRUMENTMODE mode) {
     m_noise.peaklessFactor.SetDefault(kDefaultPeaklessNoiseFactor);
     m_noise.peaklessMinWidth.SetDefault(kDefaultPeaklessNoiseMinWidth);
   }
-  m_noise.minimalNoise.SetDefault(hasWidePeaks ? kDefaultMinimalNoise : kOneCount);
+  if (!m_noise.minimalNoise.Has()) {
+    m_noise.minimalNoise.Set(hasWidePeaks ? kDefaultMinimalNoise : 1.0);
+    m_noise.isMinimumOneCount = !hasWidePeaks;
+  }
   m_noise.logScaling.SetDefault(kDefaultLogScalingForNoise);
   m_noise.maxSegments.SetDefault(MaxSegmentsOf(mode));
   m_noise.useOldHistogramNoise.SetDefault(kDefaultUseOldHistogramNoise);

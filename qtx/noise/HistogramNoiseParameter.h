@@ -20,6 +20,11 @@ enum E_INSTRUMENTMODE : int {
 
 // Settings of the noise estimators that work on histograms of the intensities. Baselines that run
 // such an estimator on the corrected spectrum have these settings beside their own.
+//
+// The estimators see little noise in spectra that lie on their lowest value wherever there is no
+// signal. There baselines measure what rises from that value, unless the caller asks for an
+// estimator with Set_UseOldHistogramNoise(), Set_PeaklessNoise() or Set_UseDiff(). The minimal and
+// the chemical noise hold in any case.
 class CHistogramNoiseParameter {
  public:
   enum ENUM_HISTOGRAM_NOISE_MODE : int {
@@ -35,7 +40,6 @@ class CHistogramNoiseParameter {
   static constexpr unsigned int kDefaultMaxSegmentsForNoise = 20;
   static constexpr bool kDefaultLogScalingForNoise = false;
   static constexpr double kDefaultMinimalNoise = 0.0;
-  static constexpr double kOneCount = 1.0;
   static constexpr auto kDefaultHistogramNoiseMode = NORMAL_MODE;
 
   CHistogramNoiseParameter() = default;
@@ -56,9 +60,9 @@ class CHistogramNoiseParameter {
   // Which estimator runs: the first generation (CHistogramNoise), the one that removes the peaks
   // first (CHistogramNoiseV3), or with neither, as by default, the second generation
   // (CHistogramNoiseV2).
-  bool Set_UseOldHistogramNoise(bool use) { return m_noise.useOldHistogramNoise.Set(use); }
+  bool Set_UseOldHistogramNoise(bool use) { return Choose(m_noise.useOldHistogramNoise, use); }
   bool Get_UseOldHistogramNoise(bool& use) const { return m_noise.useOldHistogramNoise.Get(use); }
-  bool Set_PeaklessNoise(bool use) { return m_noise.peaklessNoise.Set(use); }
+  bool Set_PeaklessNoise(bool use) { return Choose(m_noise.peaklessNoise, use); }
   bool Get_PeaklessNoise(bool& use) const { return m_noise.peaklessNoise.Get(use); }
   // What counts as a peak to be removed: a flank goes on while each next point is smaller than this
   // factor (1.1 by default) times the one before. Peaks with fewer points than the minimum (10 by
@@ -81,14 +85,17 @@ class CHistogramNoiseParameter {
 
   // Takes the heights of maxima above their neighbouring minima in place of their intensities. On
   // by default.
-  bool Set_UseDiff(bool use) { return m_noise.useDiff.Set(use); }
+  bool Set_UseDiff(bool use) { return Choose(m_noise.useDiff, use); }
   bool Get_UseDiff() const { return m_noise.useDiff.Value(); }
 
-  // The noise is nowhere below this, by default 0. Instruments with narrow peaks set kOneCount,
-  // which is less in spectra that don't come in counts: at most a millionth of their highest
-  // intensity.
-  bool Set_MinimalNoise(double noise) { return m_noise.minimalNoise.Set(noise); }
+  // The noise is nowhere below this, by default 0. The instrument mode makes it 1 where peaks are
+  // narrow. That stands for one count, which is less in spectra that are in percent or scaled to 1.
+  bool Set_MinimalNoise(double noise) {
+    m_noise.isMinimumOneCount = false;
+    return m_noise.minimalNoise.Set(noise);
+  }
   bool Get_MinimalNoise(double& noise) const { return m_noise.minimalNoise.Get(noise); }
+  bool IsMinimalNoiseOneCount() const { return m_noise.isMinimumOneCount; }
 
   // Leaves out the maxima that have another one at the distance of isotopes. On by default.
   bool Set_UseDistanceBasedCleanup(bool use) { return m_noise.distanceBasedCleanup.Set(use); }
@@ -125,12 +132,20 @@ class CHistogramNoiseParameter {
   }
   bool Get_HistogramNoiseMode() const { return m_noise.histogramNoiseMode.Has(); }
 
+  // Whether the caller asks for an estimator; the defaults of an instrument don't.
+  bool AsksForEstimator() const { return m_noise.asksForEstimator; }
+
  protected:
   void SetVariables(const CHistogramNoiseParameter& other) { m_noise = other.m_noise; }
   // Lets the switches that are unset hold what they held before.
   void HoldSwitchesOf(const CHistogramNoiseParameter& before);
 
  private:
+  bool Choose(internal::Setting<bool>& setting, bool use) {
+    m_noise.asksForEstimator = true;
+    return setting.Set(use);
+  }
+
   struct Noise {
     internal::Setting<bool> useOldHistogramNoise;
     internal::Setting<bool> peaklessNoise;
@@ -147,6 +162,7 @@ class CHistogramNoiseParameter {
     internal::Setting<std::vector<double>> chemicalNoise;
     internal::Setting<ENUM_HISTOGRAM_NOISE_MODE> histogramNoiseMode;
     E_INSTRUMENTMODE instrumentMode{};
+    bool asksForEstimator = false, isMinimumOneCount = false;
   };
   Noise m_noise;
 };

@@ -242,9 +242,7 @@ Options Options::From(const CHistogramNoiseParameter& settings, const std::vecto
   options.useDistanceBasedCleanup = settings.Get_UseDistanceBasedCleanup();
   settings.Get_MaxSegmentsForNoise(options.maxSegments);
   settings.Get_MinimalNoise(options.minimalNoise);
-  if (options.minimalNoise == CHistogramNoiseParameter::kOneCount) {
-    options.minimalNoise = OneCount(y);
-  }
+  if (settings.IsMinimalNoiseOneCount()) options.minimalNoise = OneCount(y);
   settings.Get_HistogramNoiseMode(options.mode);
   options.limitDynamic = settings.Get_LimitDynamic();
   options.monotoneNoiseFct = settings.Get_MonotoneNoiseFct();

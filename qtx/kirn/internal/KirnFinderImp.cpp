@@ -9,7 +9,7 @@
 #include "qtx/filters/FilterBase.h"
 #include "qtx/foundation/internal/Guarded.h"
 #include "qtx/kirn/internal/PatternDelivery.h"
-#include "qtx/noise/internal/IonCountNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 namespace ZELM::QTX {
@@ -171,7 +171,7 @@ int CKirnFinderImp::PrepareRun(const CCalibrator& calibrator) {
 
   if (m_runSettings.kind.IsIonTrap() && !m_runSettings.analyticalNoise &&
       !m_runSettings.electronicNoise) {
-    m_runSettings.analyticalNoise = IonCountNoise(*m_pYValues);
+    m_runSettings.analyticalNoise = MeanNoiseOverFloor(*m_pYValues);
   }
 
   boost::shared_ptr<CPerioTab> table;

@@ -78,6 +78,15 @@ TEST(EstimateHistogramNoise, AMonotoneNoiseRisesToItsMaximum) {
   }
 }
 
+TEST(EstimateHistogramNoise, OnlyTheDefaultOfAnInstrumentYieldsToTheUnit) {
+  const NoisySpectrum scaled(20000, 1e-3, 1.0);
+  CHistogramNoiseParameter settings;
+  settings.Set_InstrumentMode(INSTRUMENT_REFLECTOR_TOF);
+  EXPECT_LT(AverageNoise(scaled, settings), 0.01);
+  settings.Set_MinimalNoise(1.0);
+  EXPECT_EQ(AverageNoise(scaled, settings), 1.0);
+}
+
 TEST(EstimateHistogramNoise, ChoosesTheGeneration) {
   const NoisySpectrum spectrum(20000, 10, 500);
   CHistogramNoiseParameter settings;

@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <numeric>
 #include <utility>
 
-#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 
 namespace ZELM::QTX::internal {
 
@@ -34,19 +33,6 @@ std::optional<CFilterBase::E_FilterMode> SpectrumBackground::FilterOf(
   }
 }
 
-namespace {
-
-// Baselines that follow the usual intensity know no noise where this is 0, as in the spectra of ion
-// traps. There it is what single ions leave; 0 in all other spectra.
-double NoiseBetweenZeros(const std::vector<double>& intensities) {
-  std::vector<double> places(intensities.size());
-  std::iota(places.begin(), places.end(), 0.0);
-  const std::optional<NoiseCurve> noise = FindCutOffNoise(places, intensities);
-  return noise ? noise->Average() : 0.0;
-}
-
-}  // namespace
-
 int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,
                                          std::vector<double>& intensities, KeptFilter& filter) {
   const auto mode = settings != nullptr ? FilterOf(settings->GetClassID()) : std::nullopt;
@@ -58,7 +44,7 @@ int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,
 
   double level;
   if (found->Get_Noise(level)) noise = level;
-  if (noise == 0.0) noise = NoiseBetweenZeros(intensities);
+  if (noise == 0.0) noise = MeanNoiseOverFloor(intensities);
   if (!noiseFunction) noiseFunction = found->TakeNoiseFunction();
   baseLine = found->TakeBaseLineFunction();
   return error;

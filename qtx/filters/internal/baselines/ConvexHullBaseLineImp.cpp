@@ -7,9 +7,9 @@
 
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/filters/internal/SpectrumAxis.h"
+#include "qtx/filters/internal/baselines/BaseLineNoise.h"
 #include "qtx/noise/HistogramNoise.h"
-#include "qtx/noise/internal/CutOffNoise.h"
-#include "qtx/noise/internal/EstimateHistogramNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/functions/Spline.h"
 #include "qtx/numerics/internal/OneCount.h"
 
@@ -96,7 +96,8 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Hul
   result.Set_BaseLineFunction(hull.AsFunction(masses));
 }
 
-// Runs a later generation. The estimator takes the masses, the range and the two outputs.
+// Runs a later generation. The estimator takes the masses with the range, and the noise over the
+// floor of the spectrum if it has one, and hands the noise to the result.
 template <class EstimateNoise>
 int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
                     const ConvexHullNodesParameter& settings, Generation generation,
@@ -108,50 +109,47 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
   error = CheckRange(axis);
   if (error != CQTXError::QTX_OK) return error;
   result.InvalidateResult();
-  const std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(axis.Masses(), *y);
+  const std::optional<NoiseCurve> noiseOverFloor = FindNoiseOverFloor(axis.Masses(), *y);
   SubtractHull(axis.Masses(), *y, {axis.First(), axis.Last() - 1}, settings, generation, hull,
                result);
-
-  double noise = 0.0;
-  CFunction noiseFunction;
-  if (cutOffNoise) {
-    noise = cutOffNoise->Average();
-    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noiseFunction);
-  } else {
-    error = estimateNoise(axis, noise, noiseFunction);
-  }
-  result.Set_NoiseFunction(std::move(noiseFunction));
-  result.Set_Noise(noise);
-  return error;
+  return estimateNoise(axis, noiseOverFloor);
 }
 
 }  // namespace
 
 void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
   const double oneCount = y != nullptr ? OneCount(*y) : 1.0;
-  const auto estimateNoise = [&](SpectrumAxis& axis, double& noise, CFunction& noiseFunction) {
+  const auto estimateNoise = [&](SpectrumAxis& axis, const std::optional<NoiseCurve>& overFloor) {
+    if (overFloor) return SetNoise(*overFloor, {.minimalNoise = oneCount}, m_result);
     using Settings = CConvexHullV2BaseLineParameter;
     const bool logScaling = SettingOr(m_parameter, &Settings::Get_LogScalingForNoise,
                                       Settings::kDefaultLogScalingForNoise);
     const unsigned int maxSegments = SettingOr(m_parameter, &Settings::Get_MaxSegmentsForNoise,
                                                Settings::kDefaultMaxSegmentsForNoise);
-    return CHistogramNoise().CalculateNoise(axis.Masses(), *y, axis.StartMass(), axis.EndMass(),
-                                            logScaling, maxSegments, oneCount, noise,
-                                            noiseFunction);
+    double noise = 0.0;
+    CFunction noiseFunction;
+    const int status =
+        CHistogramNoise().CalculateNoise(axis.Masses(), *y, axis.StartMass(), axis.EndMass(),
+                                         logScaling, maxSegments, oneCount, noise, noiseFunction);
+    m_result.Set_NoiseFunction(std::move(noiseFunction));
+    m_result.Set_Noise(noise);
+    return status;
   };
   error = FilterWithNoise(x, y, m_parameter, Generation::kSecond, estimateNoise, m_hull, m_result);
 }
 
 int CConvexHullBaseLineV2Imp::FilterWithoutNoise(const std::vector<double>* x,
                                                  std::vector<double>* y) {
-  const auto noNoise = [](SpectrumAxis&, double&, CFunction&) { return CQTXError::QTX_OK; };
+  const auto noNoise = [](auto&...) -> int { return CQTXError::QTX_OK; };
   return FilterWithNoise(x, y, m_parameter, Generation::kSecond, noNoise, m_hull, m_result);
 }
 
 void CConvexHullBaseLineV3Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
-  const auto estimateNoise = [&](SpectrumAxis& axis, double& noise, CFunction& noiseFunction) {
-    return EstimateHistogramNoise(axis.Masses(), *y, axis.StartMass(), axis.EndMass(), m_parameter,
-                                  noise, noiseFunction);
+  const auto estimateNoise = [&](SpectrumAxis& axis, const std::optional<NoiseCurve>& overFloor) {
+    if (!overFloor || m_parameter.AsksForEstimator()) {
+      return SetHistogramNoise(axis, *y, m_parameter, m_result);
+    }
+    return SetNoise(*overFloor, CHistogramNoiseV2::Options::From(m_parameter, *y), m_result);
   };
   error = FilterWithNoise(x, y, m_parameter, Generation::kThird, estimateNoise, m_hull, m_result);
 }

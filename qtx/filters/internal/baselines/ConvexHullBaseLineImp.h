@@ -32,7 +32,7 @@ class CConvexHullBaseLineV2Imp
     : public internal::FilterStrategy<CConvexHullV2BaseLineParameter, CBaseLineFilterImp> {
  public:
   void Filter(std::vector<double>* x, std::vector<double>* y, int& error) override;
-  // The same without the time that the noise takes; it is 0 in the result.
+  // The same without the noise.
   int FilterWithoutNoise(const std::vector<double>* x, std::vector<double>* y);
 
  private:

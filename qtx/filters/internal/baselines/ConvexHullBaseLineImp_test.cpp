@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <limits>
+#include <random>
 #include <string>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
@@ -175,6 +176,25 @@ TEST_F(ConvexHullBaseLine, HasNoBaseLineForAnEmptySpectrum) {
     EXPECT_TRUE(Run(filter, nullptr, spectrum.y, 1).Get_BaseLineFunction(baseLine));
     EXPECT_FALSE(Run(filter, nullptr, zeros, 1).Get_BaseLineFunction(baseLine));
   }
+}
+
+TEST_F(ConvexHullBaseLine, NoiseOfCountedIonsKeepsToTheSettings) {
+  std::mt19937 random;
+  std::poisson_distribution<int> ions(1.0);
+  const auto noiseWith = [&](auto change) {
+    CConvexHullV3BaseLineParameter settings;
+    change(settings);
+    std::vector<double> y(10000);
+    for (double& value : y) value = ions(random);
+    double noise = 0.0;
+    EXPECT_TRUE(Run(kThird, settings, nullptr, y).Get_Noise(noise));
+    return noise;
+  };
+  EXPECT_EQ(noiseWith([](auto&) {}), 3.0);
+  EXPECT_EQ(noiseWith([](auto& s) { s.Set_MinimalNoise(20.0); }), 20.0);
+  EXPECT_EQ(noiseWith([](auto& s) { s.Set_ChemicalNoise({0.0, 50.0, 2e4, 3e4}); }), 50.0);
+  EXPECT_NE(noiseWith([](auto& s) { s.Set_UseOldHistogramNoise(true); }), 3.0);
+  EXPECT_NE(noiseWith([](auto& s) { s.Set_PeaklessNoise(true); }), 3.0);
 }
 
 TEST_F(ConvexHullBaseLine, TakesSmallSpectraAndRefusesThoseThatDoNotFit) {

@@ -7,8 +7,9 @@
 #include <utility>
 
 #include "qtx/filters/internal/SpectrumAxis.h"
+#include "qtx/filters/internal/baselines/BaseLineNoise.h"
 #include "qtx/filters/internal/baselines/SegmentCount.h"
-#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/numerics/internal/PeakAvoidingCurve.h"
 
@@ -235,17 +236,16 @@ void CHierarchBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y
   CFunction baseLine = MakeCurve(m_series, segments, oneCount, massAt, error);
   FindRoughness(range, kNoiseOfRoughness * noiseFactor, m_series);
   CFunction noise = MakeCurve(m_series, segments, oneCount, massAt, error);
-  // Where the noise was cut off, the floor between the peaks is smooth.
-  std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(axis.Masses(), *y);
-  if (cutOffNoise) {
-    for (double& level : cutOffNoise->levels) level *= noiseFactor;
-    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noise);
-  }
+  std::optional<NoiseCurve> noiseOverFloor = FindNoiseOverFloor(axis.Masses(), *y);
 
   const double meanNoise = SubtractBaseLine(baseLine, noise, calibrator, first, range);
   m_result.Set_BaseLineFunction(std::move(baseLine));
   m_result.Set_NoiseFunction(std::move(noise));
   m_result.Set_Noise(meanNoise);
+  if (noiseOverFloor) {
+    for (double& level : noiseOverFloor->levels) level *= noiseFactor;
+    error = SetNoise(*noiseOverFloor, {}, m_result);
+  }
 }
 
 }  // namespace ZELM::QTX

@@ -9,10 +9,11 @@
 #include <span>
 #include <utility>
 
+#include "qtx/filters/internal/baselines/BaseLineNoise.h"
 #include "qtx/filters/internal/baselines/SegmentCount.h"
 #include "qtx/filters/internal/smoothing/SavitskyGolayDerivativeImp.h"
 #include "qtx/foundation/internal/Numbers.h"
-#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 
 namespace ZELM::QTX {
 
@@ -237,9 +238,7 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
                                  end, m_parameter);
   CFunction baseLine(CFunction::FM_LINEAR, nodes.masses, nodes.baseLine, error);
   CFunction noise(CFunction::FM_LINEAR, nodes.masses, nodes.noise, error);
-  if (const std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(*x, *y)) {
-    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noise);
-  }
+  const std::optional<NoiseCurve> noiseOverFloor = FindNoiseOverFloor(*x, *y);
   if (m_parameter.Get_SubtractBaseline()) SubtractBaseLine(baseLine, *x, begin, stop - 1, *y);
   std::vector<double> levels;
   noise(*x, levels);
@@ -248,6 +247,7 @@ void CLocalHistogramBaseLineImp::Filter(std::vector<double>* x, std::vector<doub
   m_result.Set_BaseLineFunction(std::move(baseLine));
   m_result.Set_NoiseFunction(std::move(noise));
   m_result.Set_Noise(sumOfNoise / static_cast<double>(stop - begin));
+  if (noiseOverFloor) error = SetNoise(*noiseOverFloor, {}, m_result);
 }
 
 }  // namespace ZELM::QTX

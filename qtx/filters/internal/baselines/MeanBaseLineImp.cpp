@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
-#include <utility>
 
 #include "qtx/filters/internal/SpectrumAxis.h"
-#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/filters/internal/baselines/BaseLineNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
@@ -27,12 +27,8 @@ void CMeanBaseLineImp::Filter(std::vector<double>* /*x*/, std::vector<double>* y
   m_result.Set_NoiseLevels(m_masses, noise);
   m_result.Set_BaseLineLevels(m_masses, baseLine);
   m_result.Set_Noise(Mean(noise));
-  if (const std::optional<NoiseCurve> cutOffNoise = FindCutOffNoise(m_masses, *y)) {
-    CFunction noiseFunction;
-    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noiseFunction);
-    m_result.Set_NoiseFunction(std::move(noiseFunction));
-    m_result.Set_Noise(cutOffNoise->Average());
-  }
+  const std::optional<NoiseCurve> noiseOverFloor = FindNoiseOverFloor(m_masses, *y);
+  if (noiseOverFloor) error = SetNoise(*noiseOverFloor, {}, m_result);
   std::ranges::transform(*y, baseLine, y->begin(), std::minus());
 }
 

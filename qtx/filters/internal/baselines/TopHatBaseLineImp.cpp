@@ -7,10 +7,10 @@
 #include <optional>
 #include <utility>
 
+#include "qtx/filters/internal/baselines/BaseLineNoise.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/foundation/internal/Vectorized.h"
-#include "qtx/noise/internal/CutOffNoise.h"
-#include "qtx/noise/internal/EstimateHistogramNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/filters1d/Morphology.h"
 #include "qtx/numerics/filters1d/RunningMedian.h"
 #include "qtx/numerics/fits/MedFit.h"
@@ -81,8 +81,8 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
       SettingOr(m_parameter, &Settings::Get_SubtractMedian, Settings::kDefaultSubtractMedian);
   const bool skipNoise = SettingOr(m_parameter, &Settings::Get_NoNoiseCalculation,
                                    Settings::kDefaultNoNoiseCalculation);
-  const std::optional<NoiseCurve> cutOffNoise =
-      skipNoise ? std::nullopt : FindCutOffNoise(axis.Masses(), *y);
+  const std::optional<NoiseCurve> noiseOverFloor =
+      skipNoise ? std::nullopt : FindNoiseOverFloor(axis.Masses(), *y);
   const int count = axis.Last() - axis.First() + 1;
   TakeOff(&baseLine[axis.First()], &(*y)[axis.First()], count, positiveValuesOnly);
   if (subtractMedian) {
@@ -95,40 +95,31 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
     }
   }
   m_result.Set_BaseLineLevels(axis.Masses(), baseLine);
-  if (cutOffNoise) {
-    CFunction noiseFunction;
-    error = cutOffNoise->MakeFunction(CFunction::FM_AKIMA, 0.0, noiseFunction);
-    m_result.Set_NoiseFunction(std::move(noiseFunction));
-    m_result.Set_Noise(cutOffNoise->Average());
-  } else if (!skipNoise) {
-    error = EstimateNoise(axis, *y);
-  }
+  if (!skipNoise) error = EstimateNoise(axis, *y, noiseOverFloor);
 }
 
-int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y) {
+int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y,
+                                  const std::optional<NoiseCurve>& noiseOverFloor) {
   const bool useOldHistogramNoise =
       SettingOr(m_parameter, &CTopHatBaseLineParameter::Get_UseOldHistogramNoise,
                 CTopHatBaseLineParameter::kDefaultUseOldHistogramNoise);
-  if (m_parameter.Get_UseVarianceNoise() && !useOldHistogramNoise) {
-    // The rest of the spectrum still has its baseline. It gets the noise at the ends of the range.
-    const auto first = y.begin() + axis.First(), end = y.begin() + axis.Last() + 1;
-    m_range.assign(first, end);
-    std::vector<double>& levels =
-        m_estimator.Estimate(m_range, CountPointsAroundMiddle(axis.Calibrator(), y.size()), 0.0)
-            .noise;
-    m_result.Set_Noise(Mean(levels));
-    levels.insert(levels.begin(), first - y.begin(), levels.front());
-    levels.resize(y.size(), levels.back());
-    m_result.Set_NoiseLevels(axis.CalibratedMasses(), levels);
-    return CQTXError::QTX_OK;
+  if (!m_parameter.Get_UseVarianceNoise() || useOldHistogramNoise) {
+    return SetHistogramNoise(axis, y, m_parameter, m_result);
   }
-  double noise = 0.0;
-  CFunction noiseFunction;
-  const int status = EstimateHistogramNoise(axis.Masses(), y, axis.StartMass(), axis.EndMass(),
-                                            m_parameter, noise, noiseFunction);
-  m_result.Set_NoiseFunction(std::move(noiseFunction));
-  m_result.Set_Noise(noise);
-  return status;
+  if (noiseOverFloor) {
+    return SetNoise(*noiseOverFloor, CHistogramNoiseV2::Options::From(m_parameter, y), m_result);
+  }
+  // The rest of the spectrum still has its baseline. It gets the noise at the ends of the range.
+  const auto first = y.begin() + axis.First(), end = y.begin() + axis.Last() + 1;
+  m_range.assign(first, end);
+  std::vector<double>& levels =
+      m_estimator.Estimate(m_range, CountPointsAroundMiddle(axis.Calibrator(), y.size()), 0.0)
+          .noise;
+  m_result.Set_Noise(Mean(levels));
+  levels.insert(levels.begin(), first - y.begin(), levels.front());
+  levels.resize(y.size(), levels.back());
+  m_result.Set_NoiseLevels(axis.CalibratedMasses(), levels);
+  return CQTXError::QTX_OK;
 }
 
 void CTopHatBaseLineImp::Open(SpectrumAxis& axis, const std::vector<double>& y,

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "qtx/filters/internal/SpectrumAxis.h"
 #include "qtx/filters/internal/baselines/BaseLineFilterImp.h"
+#include "qtx/noise/internal/NoiseCurve.h"
 #include "qtx/noise/internal/VarianceNoise.h"
 
 namespace ZELM::QTX {
@@ -31,7 +33,8 @@ class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLine
                     double* work) const = 0;
 
  private:
-  int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y);
+  int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y,
+                    const std::optional<NoiseCurve>& noiseOverFloor);
 
   // Memory that is kept between calls.
   std::vector<double> m_baseLine;

@@ -9,7 +9,7 @@
 #include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
-#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 #include "qtx/peakfinding/internal/standard/LeftOutPoints.h"
@@ -50,11 +50,9 @@ int CPeakFinder::FindIndex(double position) const {
 // is known, smoothing takes more of the peaks away, and the lower answer counts.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
-  const double floor = std::ranges::min(m_y);
-  const bool isCutOff = IsCutOff(m_y, floor);
-  const int farthest = isCutOff ? 1 : 4;
+  m_estimatedNoise = MeanNoiseOverFloor(m_y);
+  const int farthest = m_estimatedNoise > 0.0 ? 1 : 4;
   std::vector<double> counts;
-  m_estimatedNoise = isCutOff ? NoiseOfCutOff(m_y, floor, counts) : 0.0;
   for (int distance = 1; distance <= farthest; distance *= 2) {
     counts.clear();
     for (int i = 0; i < Size(); i += distance) counts.push_back(m_y[i] / oneCount);

@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "qtx/noise/IonNoiseEstimator.h"
-#include "qtx/noise/internal/CutOffNoise.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/internal/Averages.h"
 
 namespace ZELM::QTX {
@@ -15,20 +15,12 @@ using namespace internal;
 namespace {
 
 // The statistics of ions see little of a noise that was cut off.
-void RaiseToCutOffNoise(const std::vector<double>& intensities, const CCalibrator& calibrator,
-                        CNoiseResultByVector& noise) {
-  std::vector<double> masses, cutOff, levels = noise.Get_NoiseVector();
-  calibrator.IndexToMass(0, static_cast<int>(intensities.size()) - 1, masses);
-  if (masses.size() != intensities.size() || levels.size() != intensities.size()) return;
-  const std::optional<NoiseCurve> curve = FindCutOffNoise(masses, intensities);
-  CFunction function;
-  if (!curve || curve->MakeFunction(CFunction::FM_AKIMA, 0.0, function) != CQTXError::QTX_OK) {
-    return;
-  }
-  function(masses, cutOff);
-  for (std::size_t i = 0; i < levels.size(); ++i) levels[i] = std::max(levels[i], cutOff[i]);
-  const double average = Mean(levels), least = std::ranges::min(levels);
-  noise.Set_NoiseResults(std::move(levels), average, least);
+void RaiseToNoiseOverFloor(const std::vector<double>& intensities, CNoiseResultByVector& noise) {
+  const double least = MeanNoiseOverFloor(intensities);
+  std::vector<double> levels = noise.Get_NoiseVector();
+  for (double& level : levels) level = std::max(level, least);
+  const double average = Mean(levels), lowest = std::ranges::min(levels);
+  noise.Set_NoiseResults(std::move(levels), average, lowest);
 }
 
 class ResultNoise : public PeakNoise {
@@ -52,9 +44,11 @@ class ResultNoise : public PeakNoise {
     } else if (const auto* ions = dynamic_cast<const CIonNoiseParameter*>(&estimation)) {
       auto noise = std::make_unique<CNoiseResultByVector>();
       CIonNoiseEstimator().CalculateNoise(intensities, *calibrator, *ions, *noise);
-      RaiseToCutOffNoise(intensities, *calibrator, *noise);
       // An estimation that fails has no average.
-      if (std::isfinite(noise->Get_AverageNoise())) m_own = std::move(noise);
+      if (std::isfinite(noise->Get_AverageNoise())) {
+        RaiseToNoiseOverFloor(intensities, *noise);
+        m_own = std::move(noise);
+      }
     }
     m_used = m_own.get();
     return m_used != nullptr ? CQTXError::QTX_OK : CQTXError::SUMPEAKFINDER_NOISE;

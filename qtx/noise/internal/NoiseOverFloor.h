@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "qtx/noise/internal/NoiseCurve.h"
+
+namespace ZELM::QTX::internal {
+
+// Many spectra lie on their lowest value, the floor, wherever there is no signal: counted ions
+// leave zeros between them, digitizers write the same code below their threshold, and exports
+// replace what is low. Estimators that look for a scatter around the baseline see none there. What
+// rises from the floor tells the noise.
+
+// The height above the floor that noise hardly exceeds, about three standard deviations; 0 when the
+// values are blank or clean peaks. Nothing where they don't lie on the floor: more than ten and
+// more than a fifth of them do, and no level lies between blank parts.
+std::optional<double> NoiseOverFloor(std::span<const double> values, double floor);
+
+// The same along the positions x of a spectrum. Nothing for spectra of any other kind.
+std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y);
+// The mean of that, or 0 for spectra of any other kind.
+double MeanNoiseOverFloor(std::span<const double> y);
+
+}  // namespace ZELM::QTX::internal

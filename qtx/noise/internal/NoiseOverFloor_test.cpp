@@ -1,0 +1,83 @@
+#include "qtx/noise/internal/NoiseOverFloor.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <random>
+#include <vector>
+
+namespace ZELM::QTX {
+
+using namespace internal;
+
+namespace {
+
+std::vector<double> Make(const std::function<double(int)>& value) {
+  std::vector<double> values;
+  for (int i = 0; i < 20000; ++i) values.push_back(value(i));
+  return values;
+}
+
+// Seven points wide and 30 to 210 high, in every hundred points.
+double Peaks(int i) {
+  const double distance = i % 100 - 50.0;
+  return 30.0 * (1 + i / 100 % 7) * std::exp(-distance * distance / 18.0);
+}
+
+TEST(NoiseOverFloor, IsThatOfNormalNoiseWhereverItWasCutOff) {
+  for (const double cut : {0.0, 0.2, 0.5, 1.0, 2.0, 3.0}) {
+    for (const auto& [floor, unit] : {std::pair(0.0, 1.0), {128.0, 10.0}, {0.0, 1e-5}}) {
+      std::mt19937 random;
+      std::normal_distribution<double> noise;
+      const double found = MeanNoiseOverFloor(Make([&, floor = floor, unit = unit](int i) {
+        const double value = Peaks(i) + noise(random);
+        return floor + (value < cut ? 0.0 : unit * value);
+      }));
+      EXPECT_GT(found, 1.3 * unit) << cut;
+      EXPECT_LT(found, 3.3 * unit) << cut;
+    }
+  }
+}
+
+TEST(NoiseOverFloor, IsThatOfIons) {
+  for (const double ions : {0.001, 0.01, 0.1, 0.3, 1.0}) {
+    std::mt19937 random;
+    const double counted = MeanNoiseOverFloor(Make(
+        [&](int i) -> double { return std::poisson_distribution<int>(ions + Peaks(i))(random); }));
+    EXPECT_GE(counted, 1.0) << ions;
+    EXPECT_LE(counted, std::max(1.0, 3.0 * std::sqrt(ions))) << ions;
+  }
+  // A detector answers each ion with a pulse of its own height, which is narrower than the peaks.
+  std::mt19937 random;
+  std::vector<double> pulses = Make(Peaks);
+  for (int i = 10; i < 19990; i += 60 + static_cast<int>(random() % 80)) {
+    const double height = 5.0 + static_cast<double>(random() % 11);
+    for (const int k : {-1, 0, 1}) pulses[i + k] += k == 0 ? height : 0.6 * height;
+  }
+  for (double& value : pulses) value = value < 1.0 ? 0.0 : value;
+  EXPECT_GT(MeanNoiseOverFloor(pulses), 10.0);
+  EXPECT_LT(MeanNoiseOverFloor(pulses), 30.0);
+}
+
+TEST(NoiseOverFloor, IsNoneUnderCleanPeaks) {
+  EXPECT_EQ(MeanNoiseOverFloor(Make([](int i) { return Peaks(i) < 1e-9 ? 0.0 : Peaks(i); })), 0.0);
+  EXPECT_EQ(NoiseOverFloor(std::vector(100, 5.0), 5.0), 0.0);  // all blank
+}
+
+TEST(NoiseOverFloor, LeavesOtherSpectraToEstimators) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise(300.0, 10.0);
+  const auto isFound = [](const std::vector<double>& y) {
+    return FindNoiseOverFloor(y, y).has_value();
+  };
+  EXPECT_FALSE(isFound({}));
+  EXPECT_FALSE(isFound(Make([](int) { return 5.0; })));
+  EXPECT_FALSE(isFound(Make([&](int) { return noise(random); })));
+  EXPECT_FALSE(isFound(Make([&](int i) { return i < 9000 ? 0.0 : noise(random); })));
+  EXPECT_FALSE(isFound(Make([&](int i) { return i / 2000 % 2 == 0 ? 0.0 : noise(random); })));
+}
+
+}  // namespace
+}  // namespace ZELM::QTX
