@@ -53,8 +53,8 @@ class CCompoundDetection {
 
   // Takes the run as line spectra or, when these are missing, as profile spectra. Times and masses
   // ascend. Lines that are an IPeakListSeqAccess as well bring their own signal-to-noise ratios,
-  // and a run that is an IMSMSInfoSeqAccess is taken without its fragment spectra. Progress and
-  // request may be null.
+  // and a run that is an IMSMSInfoSeqAccess is taken without its fragment spectra, unless it has no
+  // others. Progress and request may be null.
   //
   // The compounds are appended to those of earlier calls; after a failure, as far as they had come.
   // The code is QTX_OK, QTX_USER_ABORT, CCOMPOUNDDETECTION_DATACONTAINER without a run or with

@@ -31,7 +31,7 @@ class CCompoundDetectionParameter {
   static constexpr double kDefaultDistanceOfIsotopes = 1.00235;
   static constexpr double kDefaultRangeOffset = 0.01;
   static constexpr double kDefaultMinimalCorrelation = 0.7;
-  static constexpr double kDefaultMaxIntensityIncreaseFactor = 50.0;
+  static constexpr double kDefaultMaxIntensityIncreaseFactor = 20.0;
   static constexpr unsigned int kDefaultTimePointGaps = 1;
   static constexpr unsigned int kDefaultMaxNumOfCharges = 30;
   static constexpr unsigned int kDefaultMinTimePoints = 10;
@@ -107,8 +107,9 @@ class CCompoundDetectionParameter {
   // as well.
   void Set_MinimalCorrelation(double correlation) { m_minimalCorrelation = correlation; }
   double Get_MinimalCorrelation() const { return m_minimalCorrelation; }
-  // Their heights differ by no more than the factor, if that is used, as it is by default; 50 by
-  // default. The first 13C peak of a molecule with few carbon atoms is as weak as that.
+  // Their heights differ by no more than the factor, if that is used, as it is by default; 20 by
+  // default. At charge 1 they may fall by 2.5 times as much towards the heavier isotope, as those
+  // of a molecule with few carbon atoms do.
   void Set_MaxIntensityIncreaseFactor(bool use, double factor) {
     m_limitsIncrease = use;
     m_increaseFactor = factor;

@@ -197,8 +197,8 @@ class CCompound {
 class CCompoundDetectionResult {
  public:
   CCompoundDetectionResult() = default;
-  // Reads what GetAsXML has written. The code is always QTX_OK: text that is no such document gives
-  // no compounds, and values that are missing are 0.
+  // Reads what GetAsXML has written, unless the code tells of a failure; it is never changed. Text
+  // that is no such document gives no compounds, and values that are missing are 0.
   CCompoundDetectionResult(const std::string& document, CQTXError::ERRORCODES& error);
 
   void Add_Compound(const CCompound& compound) { m_compounds.push_back(compound); }

@@ -111,7 +111,7 @@ void CCompoundDetectionResult::GetAsXML(std::string& document) const {
 
 CCompoundDetectionResult::CCompoundDetectionResult(const std::string& document,
                                                    CQTXError::ERRORCODES& error) {
-  error = CQTXError::QTX_OK;
+  if (error != CQTXError::QTX_OK) return;
   CMarkupSTL xml(document.c_str());
   if (!xml.FindElem(kRoot)) return;
   ReadChildren(xml, kCompound, [&] { m_compounds.push_back(CCompound(xml, error)); });

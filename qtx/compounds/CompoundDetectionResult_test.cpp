@@ -153,8 +153,8 @@ TEST(CompoundXML, ReadsChildrenInTheOrderOfTheWriterOnly) {
   EXPECT_EQ(peak.Get_BaselineTypeRight(), 0);
 
   CQTXError::ERRORCODES error = CQTXError::QTX_ALLOC;
-  EXPECT_EQ(CCompoundDetectionResult(document, error).Get_Compounds().size(), 1u);
-  EXPECT_EQ(error, CQTXError::QTX_OK);
+  EXPECT_TRUE(CCompoundDetectionResult(document, error).Get_Compounds().empty());
+  EXPECT_EQ(error, CQTXError::QTX_ALLOC);
 }
 
 TEST(CompoundXML, NegativeIonsKeepTheirNeutralMass) {

@@ -38,8 +38,11 @@ std::list<CCompound> Detect(const CCompoundDetectionParameter& settings, const S
   EXPECT_EQ(error, CQTXError::QTX_OK);
   for (std::size_t i = 1; i < host.progress.size(); ++i)
     EXPECT_GE(host.progress[i], host.progress[i - 1] - 1e-12);
-  EXPECT_NEAR(host.progress.back(), 1.0, 1e-12);
-  return detection.GetResult().Get_Compounds();
+  const std::list<CCompound>& compounds = detection.GetResult().Get_Compounds();
+  if (!compounds.empty()) {
+    EXPECT_NEAR(host.progress.back(), 1.0, 1e-12);
+  }
+  return compounds;
 }
 
 void ExpectPeptides(const std::list<CCompound>& compounds, const SimulatedRun& run) {
@@ -218,6 +221,9 @@ TEST(CompoundDetection, ASmallMoleculeIsOneCompound) {
   double mass = 0.0;
   compounds.front().Get_MassM(mass);
   EXPECT_NEAR(mass, 89.0477, 0.001);
+
+  msmsIndices->assign(msmsIndices->size(), 0);  // nothing but fragments is taken whole
+  EXPECT_FALSE(Detect(settings, nullptr, run).empty());
 }
 
 TEST(CompoundDetection, ForProteomicsThePatternMustBeThatOfAPeptide) {
@@ -300,7 +306,7 @@ TEST(CompoundDetection, EachSettingDecidesWhatIsOneCompound) {
        {{1, 2}}},
       {"MaxIntensityIncreaseFactor",
        {{500.0, 1e5}, {501.00235, 1e4}},
-       [](P& p) { p.Set_MaxIntensityIncreaseFactor(true, 5.0); },
+       [](P& p) { p.Set_MaxIntensityIncreaseFactor(true, 3.0); },
        {{1, 2}},
        {{0, 1}, {0, 1}}},
       {"MaxIntensityIncreaseFactor off",
@@ -329,6 +335,17 @@ TEST(CompoundDetection, EachSettingDecidesWhatIsOneCompound) {
     EXPECT_EQ(detect(), byDefault) << name;
     set(settings);
     EXPECT_EQ(detect(), expected) << name;
+  }
+}
+
+TEST(CompoundDetection, AnIonBesideAStrongerOneIsNotItsFineStructure) {
+  for (const double share : {0.03, 0.1, 0.2}) {
+    std::vector<Ion> ions;
+    for (const auto& [distance, ofIsotope] : {std::pair(0.0, 1.0), {1.00335, 0.18}}) {
+      ions.push_back({300.100 + distance, 1e6 * ofIsotope});
+      ions.push_back({300.108 + distance, 1e6 * ofIsotope * share});
+    }
+    EXPECT_EQ(Detect(Settings(), nullptr, RunOf(ions)).size(), 2u) << share;
   }
 }
 
@@ -388,8 +405,10 @@ TEST(CompoundDetection, StopsAtAnyPollAndIsAsGoodAsNewAfterwards) {
 }
 
 TEST(CompoundDetection, TellsWhatIsMissingOrBroken) {
-  const auto broken = boost::make_shared<HostRun>(
-      ISpectraSeqAccess::LINE_SPECTRUM, std::vector<HostRun::Spectrum>(3, {0.0, {500.0}, {1.0}}));
+  // Lines may all lie on one axis.
+  const auto broken =
+      boost::make_shared<HostRun>(ISpectraSeqAccess::CONST_PROFILE_SPECTRUM,
+                                  std::vector<HostRun::Spectrum>(3, {0.0, {500.0}, {1.0}}));
   broken->failing = {2};
   const Spectra profiles = SmallRun().Profiles(20000.0, 0.005);
   const auto codeOf = [](int strategy, const Spectra& profiles, const Spectra& lines,

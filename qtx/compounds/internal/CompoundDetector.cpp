@@ -4,8 +4,8 @@
 
 #include "qtx/chromatography/internal/RunPreparation.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
-#include "qtx/spectraseq/SequenceViews.h"
 #include "qtx/spectraseq/VectorSSA.h"
+#include "qtx/spectraseq/internal/RestrictedPeakLists.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
 // A molecule shows in a run as ions of one or more charges, each with its isotopes, all of which
@@ -34,28 +34,8 @@ double BackgroundShare(const CCompoundDetectionParameter& parameter) {
   return isPlanned ? kBackgroundShare : 0.0;
 }
 
-// Some spectra of a run that brings peak lists, with these.
-class RestrictedPeakLists final : public CRestrictedSSA, public IPeakListSeqAccess {
- public:
-  RestrictedPeakLists(const boost::shared_ptr<ISpectraSeqAccess>& run,
-                      const IPeakListSeqAccess& peakLists, const std::vector<unsigned int>& indices)
-      : CRestrictedSSA(run, indices), m_peakLists(peakLists), m_indices(indices) {}
-
-  using CRestrictedSSA::Load_Spectrum;
-  using IPeakListSeqAccess::Load_Spectrum;
-  CQTXError::ERRORCODES Load_Spectrum(unsigned int i, CPeakFinderResult& peaks,
-                                      CCalibrator& calibrator,
-                                      ISpectraSeqAccess::E_TypeOfSpectrum& type) const override {
-    return m_peakLists.Load_Spectrum(m_indices.at(i), peaks, calibrator, type);
-  }
-
- private:
-  const IPeakListSeqAccess& m_peakLists;  // the run itself
-  std::vector<unsigned int> m_indices;
-};
-
-// Leaves out the fragment spectra of a run that tells which they are. Their ions would join the
-// traces of molecules.
+// Leaves out the fragment spectra of a run that tells which they are, unless it has nothing else.
+// Their ions would join the traces of molecules.
 int TakeSurveyScans(boost::shared_ptr<ISpectraSeqAccess>& run) {
   const auto* info = dynamic_cast<const IMSMSInfoSeqAccess*>(run.get());
   if (info == nullptr) return CQTXError::QTX_OK;
@@ -67,7 +47,8 @@ int TakeSurveyScans(boost::shared_ptr<ISpectraSeqAccess>& run) {
     error = info->Load_MSMSIndex(i, index);
     if (index < 0) surveys.push_back(i);
   }
-  if (error != CQTXError::QTX_OK || surveys.size() == count) return error;
+  const bool isMixed = !surveys.empty() && surveys.size() < count;
+  if (error != CQTXError::QTX_OK || !isMixed) return error;
   if (const auto* peakLists = dynamic_cast<const IPeakListSeqAccess*>(run.get())) {
     run = boost::make_shared<RestrictedPeakLists>(run, *peakLists, surveys);
   } else {
@@ -79,8 +60,7 @@ int TakeSurveyScans(boost::shared_ptr<ISpectraSeqAccess>& run) {
 bool HoldsProfiles(const ISpectraSeqAccess& run) {
   RunSpectrum first;
   return first.Load(run, 0) == CQTXError::QTX_OK &&
-         (first.type == ISpectraSeqAccess::PROFILE_SPECTRUM ||
-          first.type == ISpectraSeqAccess::CONST_PROFILE_SPECTRUM);
+         first.type == ISpectraSeqAccess::PROFILE_SPECTRUM;
 }
 
 }  // namespace
@@ -147,7 +127,7 @@ int CompoundDetector::FindCompounds(const Run& lines, const Background& backgrou
   int error = lines->Load_tValues(times);
   if (error == CQTXError::QTX_OK)
     error = BuildMassTraces(lines, background, times, traces, noise, operation);
-  if (error != CQTXError::QTX_OK) return error;
+  if (error != CQTXError::QTX_OK || traces.empty()) return error;
 
   unsigned int number = 0;
   for (const auto& [mass, trace] : traces) trace->Set_ClusterID(++number);

@@ -9,9 +9,9 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-// The charge states of one molecule reach their apex within this time of each other, and within the
-// duration of a peak where that is shorter, as it is in minutes.
-constexpr double kCoelution = 10.0;
+// The charge states of one molecule reach their apex within this time of each other. Peaks that seem
+// shorter than any can be are timed in minutes; their duration takes the place of that time.
+constexpr double kCoelution = 10.0, kShortestPeak = 2.0;
 
 // A compound as it was before any merging.
 struct Ion {
@@ -29,8 +29,8 @@ struct Ion {
   TimeWindow Coelution() {
     const double apex = Peak().Get_RetTime();
     const TimeWindow whole = TimeWindow::OfPeak(Peak());
-    const double reach =
-        whole.start < whole.end ? std::min(whole.end - whole.start, kCoelution) : kCoelution;
+    const double duration = whole.end - whole.start;
+    const double reach = 0.0 < duration && duration < kShortestPeak ? duration : kCoelution;
     return {apex - reach, apex + reach};
   }
 };

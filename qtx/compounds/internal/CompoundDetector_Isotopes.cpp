@@ -160,16 +160,32 @@ class IsotopeChains {
 
   // At high resolution an isotope peak has weak companions, as 15N, 34S and 37Cl differ from 13C by
   // some millidaltons. The chain has one trace of each; the others are no compounds of their own.
+  // But what lies beside the first member is another ion, and has isotopes as well.
   void MarkFineStructure(double height) {
     constexpr double kMostPartOfHighest = 0.05;
-    for (const Candidate* member : m_chain) {
-      const double lowest = member->mass - m_tolerance;
-      auto k = std::ranges::lower_bound(m_masses, lowest) - m_masses.begin();
-      for (; k < std::ssize(m_masses) && m_masses[k] < member->mass + m_tolerance; ++k) {
-        const Candidate& companion = m_traces[k];
-        if (companion.Height() < kMostPartOfHighest * height) Mark(companion);
+    const std::span<const Candidate> besideFirst = Beside(*m_chain.front());
+    for (const Candidate* member : std::span(m_chain).subspan(1)) {
+      for (const Candidate& companion : Beside(*member)) {
+        const bool isOfAnother = std::ranges::any_of(besideFirst, [&](const Candidate& other) {
+          return &other != m_chain.front() && AreStepsApart(other, companion);
+        });
+        if (!isOfAnother && companion.Height() < kMostPartOfHighest * height) Mark(companion);
       }
     }
+  }
+
+  // The traces within the tolerance of one, which is among them.
+  std::span<const Candidate> Beside(const Candidate& trace) const {
+    const auto begin = std::ranges::lower_bound(m_masses, trace.mass - m_tolerance);
+    const auto end = std::lower_bound(begin, m_masses.end(), trace.mass + m_tolerance);
+    return std::span(m_traces).subspan(begin - m_masses.begin(), end - begin);
+  }
+
+  // Whether there are whole steps between two traces, with the tolerance for each.
+  bool AreStepsApart(const Candidate& a, const Candidate& b) const {
+    const double distance = std::abs(a.mass - b.mass);
+    const double steps = std::floor(distance / m_step + 0.5);
+    return std::abs(distance - steps * m_step) <= steps * m_tolerance;
   }
 
   void Mark(const Candidate& candidate) const {
@@ -207,8 +223,7 @@ class IsotopeChains {
       if (distance < m_tolerance) continue;
       if (distance > widestGap) break;
       if (!candidate.spectra.Overlaps(last.spectra)) continue;
-      const double steps = std::floor(distance / m_step + 0.5);
-      if (std::abs(distance - steps * m_step) <= steps * m_tolerance && !IsTaken(candidate) &&
+      if (AreStepsApart(last, candidate) && !IsTaken(candidate) &&
           HeightsFit(last, candidate, direction) && Correlate(last, candidate)) {
         return &candidate;
       }
@@ -224,7 +239,11 @@ class IsotopeChains {
     bool isLimited;
     double factor;
     m_parameter.Get_MaxIntensityIncreaseFactor(isLimited, factor);
-    if (isLimited && (ofLast > factor * ofNext || ofNext > factor * ofLast)) return false;
+    // Molecules with few carbon atoms have a weak first 13C peak, and a single charge.
+    const double ofFall = m_charge == 1 ? 2.5 * factor : factor;
+    const double lighter = direction > 0 ? ofLast : ofNext;
+    const double heavier = direction > 0 ? ofNext : ofLast;
+    if (isLimited && (lighter > ofFall * heavier || heavier > factor * lighter)) return false;
     if (m_patterns == nullptr) return true;
     return direction > 0 ? CheckIsotopeRatio(m_chain.size(), ofLast, ofNext, m_pattern)
                          : CheckIsotopeRatio(1, ofNext, ofLast, m_pattern);

@@ -15,8 +15,8 @@
 // isotope of an ion: it stays when one lies beside it in mass and time, and waits while one may yet
 // come.
 //
-// A short trace does not tell its noise. So peaks of any height are taken first, and all are rated
-// at the end against the noise of the run.
+// In a short trace a peak is its own noise, and does not stand out. So where none does, peaks of
+// any height are taken, and all are rated at the end against the noise of the run.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -88,30 +88,32 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
 
   CChromPeakFinder::STRATEGY_ID strategy = CChromPeakFinder::CHROM_FINDER_V2;
   const ChromParameter* ofHost = m_parameter.Get_ChromPeakFinderParameter(strategy);
-  CChromPeakFinder finder(strategy);
+  CChromPeakFinder finder(strategy), lenientFinder(strategy);
   CQTXError::ERRORCODES finderState = CQTXError::CHROMPEAKFINDER_NOTINIT;
   unsigned int extension = 1;
   if (ofHost != nullptr) {
     ChromParameter settings = *ofHost;
     FitToMassTraces(settings, minimalNoise);
-    // In a short trace a peak is its own noise: for a histogram of the trace, and for the
-    // threshold, which waits for the noise of the run.
-    settings.Set_UseHalvornHistNoise(false);
-    settings.Set_ThreshSN(0.0);
     settings.Get_SmoothingWidth(extension);
     finder.SetParameter(settings, finderState);
+    settings.Set_UseHalvornHistNoise(false);
+    settings.Set_ThreshSN(0.0);
+    lenientFinder.SetParameter(settings, finderState);
   }
 
-  TracePeakPicker picker(finder, filter.get());
+  TracePeakPicker pickers[] = {{finder, filter.get()}, {lenientFinder, filter.get()}};
   std::vector<boost::shared_ptr<CCompoundCluster>> parts;
   double done = 0.0;
   for (const auto& [mass, trace] : traces) {
     if (!operation.Proceed(++done, traces.size())) return CQTXError::QTX_USER_ABORT;
     if (trace->Is_Evaluated()) continue;
-    if (finderState != CQTXError::QTX_OK ||
-        !trace->EvaluateChromPeaks(picker, extension, minimalNoise, times,
-                                   m_parameter.Get_MinTimePoints(), *this, parts)) {
-      trace->Define_ChromPeakFinderResult(minimalNoise, times);
+    for (TracePeakPicker& picker : pickers) {
+      if (finderState != CQTXError::QTX_OK ||
+          !trace->EvaluateChromPeaks(picker, extension, minimalNoise, times,
+                                     m_parameter.Get_MinTimePoints(), *this, parts)) {
+        trace->Define_ChromPeakFinderResult(minimalNoise, times);
+      }
+      if (trace->Has_Peak() || !trace->Is_Evaluated()) break;
     }
   }
   std::erase_if(traces, [](const auto& entry) { return !entry.second->Is_Evaluated(); });

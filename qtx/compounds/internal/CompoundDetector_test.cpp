@@ -178,6 +178,8 @@ CCompound Pattern(double mass, unsigned int charge, const std::vector<unsigned i
                   double time = 50.0, double height = 1.0, double offset = 0.0) {
   tagChromPeakFinderResult peak;
   peak.Set_RetTime(time);
+  peak.Set_RetTimeStart(time - 2.0);
+  peak.Set_RetTimeEnd(time + 2.0);
   peak.Set_WidthStart(time - 2.0);
   peak.Set_WidthEnd(time + 2.0);
   peak.Set_Intensity(height);
