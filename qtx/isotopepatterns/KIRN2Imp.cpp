@@ -78,7 +78,7 @@ void CKIRN2Imp::Detect(double* mzValues, double* intensities, unsigned int count
                        boost::shared_ptr<CBasePeakFinderResult>& peakList,
                        CQTXError::ERRORCODES& error) {
   // Peaks are picked, and patterns subtracted, by the number of the point.
-  const bool isComplete = mzValues == nullptr || FitsMasses(m_parameter, {mzValues, count});
+  const bool isComplete = mzValues == nullptr || HasAllPoints(m_parameter, {mzValues, count});
   if (!isComplete && !peakList) {
     error = CQTXError::QTX_ARRAYSIZE;
     return;

@@ -38,10 +38,10 @@ class CKIRN2Imp : public CFinderBaseImp {
 
   void SetParameter(const CParameter& parameter, int& error) override;
   // Finds its peaks in a profile by the number of the data point. KIRN_DATAVECTORS unless there are
-  // m/z values and an intensity for each; QTX_ARRAYSIZE when the m/z values contradict the
-  // calibrator, because these are no profile but lines, or because points are missing. The latter
-  // is so in exports without zeros: find the peaks with CFinderBase::STANDARD_FINDER, which takes
-  // the m/z values as they are, and give their list to the other form.
+  // m/z values and an intensity for each; QTX_ARRAYSIZE when the m/z values have gaps, because
+  // these are no profile but lines, or because points are missing. The latter is so in exports
+  // without zeros: find the peaks with CFinderBase::STANDARD_FINDER, which takes the m/z values as
+  // they are, and give their list to the other form.
   void Detect(std::vector<double>* mzValues, std::vector<double>* intensities, int& error) override;
   // Works on the peak list, which needs masses, intensities, widths and signal-to-noise ratios in
   // any order. The profile of `count` points may then be null, and stays as it is when points are

@@ -66,8 +66,8 @@ class CFinderBase {
 
   // Finds all peaks. The intensities lose the baseline that the settings ask for, except with the
   // standard finder, which leaves them alone. That finder also takes the masses in x as they are.
-  // The others take those of the calibrator, and answer QTX_ARRAYSIZE when x lies elsewhere: then
-  // points are missing, as in exports without zeros.
+  // The others take those of the calibrator, whatever x holds, and answer QTX_ARRAYSIZE when it has
+  // gaps: then points are missing, as in exports without zeros.
   void Detect(std::vector<double>* x, std::vector<double>* y, int& error);
   // Refines the peaks by a fit to the data, with masses in x. One whose fit is not plausible gets
   // the height 0. Some finders have no such fit and do nothing.

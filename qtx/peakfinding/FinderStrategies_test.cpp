@@ -67,8 +67,8 @@ INSTANTIATE_TEST_SUITE_P(, EveryFinder,
 
 // An export may leave out points that are zero.
 TEST_P(EveryFinder, GivesNoWrongMassesWhenPointsAreMissing) {
-  const double mass = 1045.0;
-  const std::vector<double> all = Spectrum({{mass, kSigma, 500.0}}, 5000);
+  const std::vector<Gaussian> truth = {{1020.0, kSigma, 300.0}, {1045.0, kSigma, 500.0}};
+  const std::vector<double> all = Spectrum(truth, 5000);
   std::vector<double> x, y;
   for (std::size_t i = 0; i < all.size(); ++i) {
     if (all[i] < 0.5) continue;
@@ -78,9 +78,11 @@ TEST_P(EveryFinder, GivesNoWrongMassesWhenPointsAreMissing) {
   finder.Detect(&x, &y, error);
   const bool takesMassesOfPoints = GetParam().id == CFinderBase::STANDARD_FINDER;
   EXPECT_EQ(error, takesMassesOfPoints ? CQTXError::QTX_OK : CQTXError::QTX_ARRAYSIZE);
-  ASSERT_EQ(PeaksOf(finder).size(), takesMassesOfPoints ? 1u : 0u);
-  if (!takesMassesOfPoints) return;
-  EXPECT_NEAR(PeaksOf(finder)[0].m_dMass, mass, kStep);
+  const Peaks peaks = PeaksOf(finder);
+  ASSERT_EQ(peaks.size(), takesMassesOfPoints ? truth.size() : 0u);
+  for (std::size_t k = 0; k < peaks.size(); ++k) {
+    EXPECT_NEAR(peaks[k].m_dMass, truth[k].centre, kStep);
+  }
 }
 
 TEST_P(EveryFinder, FindsPeaksInNoise) {

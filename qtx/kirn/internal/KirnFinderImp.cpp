@@ -139,7 +139,7 @@ int CKirnFinderImp::Run(const KirnSettings& settings, std::vector<double>* x,
   CCalibrator* calibrator = nullptr;
   if (!m_parameter.Get_Calibrator(calibrator)) return CQTXError::KIRN_PARAMETER_INIT_CALIBRATOR;
   if (m_settings.HasNaN()) return CQTXError::KIRN_PARAMETERS_NOTSET;
-  if (!FitsMasses(m_parameter, x, y)) return CQTXError::QTX_ARRAYSIZE;
+  if (!HasAllPoints(m_parameter, x, y)) return CQTXError::QTX_ARRAYSIZE;
 
   m_pXValues = x;
   m_pYValues = y;

@@ -90,7 +90,7 @@ class RecordListFinder : public CFinderBaseImp {
     m_hasPreparedPeaks = false;
     if (y == nullptr || y->size() > std::numeric_limits<int>::max()) return m_codes.noIntensities;
     if (Calibrator() != nullptr) Calibrator()->ClearCalibrationError();
-    if (!FitsMasses(m_parameter, x, y)) return CQTXError::QTX_ARRAYSIZE;
+    if (!HasAllPoints(m_parameter, x, y)) return CQTXError::QTX_ARRAYSIZE;
     return FindPeaks(x, *y, purpose, m_peaks);
   }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "qtx/noise/internal/NoiseOverFloor.h"
+#include "qtx/numerics/internal/AxisGaps.h"
 
 namespace ZELM::QTX::internal {
 
@@ -65,45 +66,13 @@ CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings) {
   return constants && constants->CheckCalibData() == CQTXError::QTX_OK ? calibrator : nullptr;
 }
 
-bool FitsMasses(const CBaseFinderParameter& settings, std::span<const double> x) {
-  constexpr double kTolerance = 0.01;  // far more than a recalibration moves them
-  constexpr double kOnPoint = 0.25;
-  constexpr std::int64_t kFewMissing = 2;  // move peaks by less than half their width
-  const CCalibrator* usable = x.empty() ? nullptr : UsableCalibrator(settings);
-  if (usable == nullptr) return true;
-  const CCalibrator calibrator = *usable;  // masses beyond its axis may leave it in an error state
-  const double limit = kTolerance * std::max(x.front(), x.back());
-  const auto isFarFrom = [&](double mass, std::size_t index) {
-    return std::abs(calibrator.IndexToMass(static_cast<int>(index)) - mass) > limit;
-  };
-  if (isFarFrom(x.front(), 0) || isFarFrom(x.back(), x.size() - 1)) return false;
-
-  // A calibrator that was fitted to the masses themselves lies between them all. There the gaps
-  // tell: steps that are suddenly wider, which rounded masses at most double.
-  const auto isGap = [](double a, double b, double c) {
-    return b > a && c - b > (kFewMissing + 1.5) * (b - a);
-  };
-  for (std::size_t i = 2; i < x.size(); ++i) {
-    if (!isGap(x[i - 2], x[i - 1], x[i])) continue;
-    const int index = static_cast<int>(i);
-    if (!isGap(calibrator.IndexToMass(index - 2), calibrator.IndexToMass(index - 1),
-               calibrator.IndexToMass(index))) {
-      return false;
-    }
-  }
-
-  // A recalibration moves masses off the points; where all lie on some, others are left out.
-  const double lastIndex = calibrator.MassToDIndex(x.back());
-  return std::abs(lastIndex - static_cast<double>(x.size() - 1)) < kFewMissing + 0.5 ||
-         std::ranges::any_of(x, [&](double mass) {
-           const double index = calibrator.MassToDIndex(mass);
-           return !(std::abs(index - std::round(index)) < kOnPoint);
-         });
+bool HasAllPoints(const CBaseFinderParameter& settings, std::span<const double> x) {
+  return UsableCalibrator(settings) == nullptr || FindGaps(x).empty();
 }
 
-bool FitsMasses(const CBaseFinderParameter& settings, const std::vector<double>* x,
-                const std::vector<double>* y) {
-  return x == nullptr || y == nullptr || x->size() != y->size() || FitsMasses(settings, *x);
+bool HasAllPoints(const CBaseFinderParameter& settings, const std::vector<double>* x,
+                  const std::vector<double>* y) {
+  return x == nullptr || y == nullptr || x->size() != y->size() || HasAllPoints(settings, *x);
 }
 
 SampledNoise::SampledNoise(const CFunction& noise, const CCalibrator& calibrator, int lastIndex) {

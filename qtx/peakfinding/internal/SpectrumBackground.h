@@ -46,13 +46,12 @@ struct SpectrumBackground {
 // or because it is in an error state, is none: null.
 CCalibrator* UsableCalibrator(const CBaseFinderParameter& settings);
 
-// Whether the calibrator gives the data points the masses x that come with them, apart from what a
-// recalibration changes. It does not when points are missing, as in exports without zeros: all
-// peaks would lie elsewhere.
-bool FitsMasses(const CBaseFinderParameter& settings, std::span<const double> x);
-// Masses that are not as many as the intensities y don't count.
-bool FitsMasses(const CBaseFinderParameter& settings, const std::vector<double>* x,
-                const std::vector<double>* y);
+// Finders that take the masses of the data points from a calibrator need every point. False when
+// there is one and the positions x, in whatever unit, have gaps.
+bool HasAllPoints(const CBaseFinderParameter& settings, std::span<const double> x);
+// Positions that are not as many as the intensities y don't count.
+bool HasAllPoints(const CBaseFinderParameter& settings, const std::vector<double>* x,
+                  const std::vector<double>* y);
 
 // The least and the mean value of a noise function over a spectrum, from 20 equally spaced masses.
 // Stretches without noise, as empty ones are, do not count for the least.

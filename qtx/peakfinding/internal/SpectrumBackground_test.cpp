@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <numeric>
 #include <set>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
@@ -71,34 +70,6 @@ TEST(SpectrumBackground, HasAnAnswerForEveryBaselineFilter) {
     CFilterBase(CFilterBase::E_FilterMode(mode)).GetResult(result, error);
     EXPECT_TRUE(error != CQTXError::QTX_OK || known.contains(mode)) << mode;
   }
-}
-
-TEST(FitsMasses, OnlyWhereThePointsAreComplete) {
-  const CCalibrator calibrator(CLinearCalibrationConstants(500.0, 0.01));
-  CSumPeakFinderParameter settings;
-  settings.Set_Calibrator(calibrator);
-  std::vector<double> all;
-  calibrator.IndexToMass(0, 99999, all);
-  const auto without = [&](int missing) {
-    std::vector<double> x = all;
-    x.erase(x.begin() + 1000, x.begin() + 1000 + missing);
-    return x;
-  };
-  std::vector<double> recalibrated = all;
-  for (double& mass : recalibrated) mass *= 1.0005;
-  EXPECT_TRUE(FitsMasses(settings, all));
-  EXPECT_TRUE(FitsMasses(settings, recalibrated));
-  EXPECT_TRUE(FitsMasses(settings, without(2)));
-  EXPECT_FALSE(FitsMasses(settings, without(3)));
-  EXPECT_FALSE(FitsMasses(settings, without(50000)));
-
-  // A calibrator of the caller's own, through whatever points there are.
-  CCalibrator fitted = calibrator;
-  std::vector<double> indices(all.size() - 50);
-  std::iota(indices.begin(), indices.end(), 0.0);
-  ASSERT_TRUE(fitted.CalibrateDIndex(indices, without(50)));
-  settings.Set_Calibrator(fitted);
-  EXPECT_FALSE(FitsMasses(settings, without(50)));
 }
 
 TEST(SpectrumBackground, SamplesTheNoiseOverTheWholeSpectrum) {

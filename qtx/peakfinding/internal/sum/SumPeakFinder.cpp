@@ -20,7 +20,7 @@ void SumPeakFinder::SetParameter(const CParameter& parameter, int& error) {
 void SumPeakFinder::Detect(std::vector<double>* x, std::vector<double>* y, int& error) {
   m_result.Clear();
   error = CQTXError::QTX_ARRAYSIZE;
-  if (FitsMasses(m_parameter, x, y)) Detect(y, *MakeNoise(), error);
+  if (HasAllPoints(m_parameter, x, y)) Detect(y, *MakeNoise(), error);
 }
 
 void SumPeakFinder::DetectOTOF(const unsigned int* data, unsigned int first, unsigned int last,
