@@ -18,7 +18,7 @@ class CTraceArraySSA;
 //
 // - A run of CONST_PROFILE_SPECTRUM keeps the axis that all its spectra share.
 // - PROFILE_SPECTRUM is laid on an even axis whose step is the mass accuracy, even if all spectra
-//   have the same masses. Each point takes the strongest intensity within half a step. Gaps of two
+//   have the same masses. Each point takes the strongest intensity within a step. Gaps of two
 //   points and more count as zeros that an export has left out.
 // - The lines of LINE_SPECTRUM are gathered into clusters, whose centres are the axis. A line joins
 //   a cluster that is nearer than the mass accuracy.
@@ -128,7 +128,6 @@ class CSpectraSeqData {
   ERRORCODES InitImp(CSpectraSeqAccess* access);
 
  private:
-  friend class CSpectraSeqProcImp;  // whose results stand for the same masses
   template <class Call>
   ERRORCODES Forward(Call call) const;
 

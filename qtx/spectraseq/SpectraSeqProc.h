@@ -20,9 +20,9 @@ class CSpectraSeqProcImp;
 //   baseLine.Add_yValues(time, masses, intensities, CSpectraSeqData::ADD, -1.0, 1.0);
 //
 // Of profile spectra the baseline is an envelope, so that nothing stays of a peak that is always
-// there. It is as high as the background while the mass accuracy of the run is no wider than the
-// distance of its data points. With a fifth of the width of a peak it is some 1.1 times as high,
-// with half of the width 1.35 times.
+// there. It is as high as the background while the mass accuracy of the run is below the distance
+// of its data points. With a tenth of the width of a peak it is some 1.25 times as high, with half
+// of the width 2.4 times.
 //
 // The run is read once, in memory that does not grow with its length. When a spectrum cannot be
 // loaded the work goes on, and the first such code is reported. What a reader throws reaches the

@@ -1,7 +1,7 @@
 #include "qtx/chromatography/internal/RunPreparation.h"
 
 #include "qtx/spectraseq/SpectraSeqProc.h"
-#include "qtx/spectraseq/internal/LeftOutZeros.h"
+#include "qtx/spectraseq/internal/CompletePoints.h"
 
 namespace ZELM::QTX::internal {
 
@@ -37,17 +37,14 @@ int ComputeRunBackground(const ISpectraSeqAccess& run, const WidthDefinition<dou
 int FindPeaksOfSpectrum(CFinderBase& finder, const CCalibrator& calibrator,
                         CBaseFinderParameter& parameter, std::vector<double>* masses,
                         std::vector<double>* intensities, CResult& peaks) {
-  parameter.Set_Calibrator(calibrator);
+  CCalibrator ofPoints = calibrator;
+  if (masses != nullptr && intensities != nullptr) {
+    const int first = CompletePoints(calibrator, *masses, *intensities);
+    ofPoints.SetIndexOffset(ofPoints.GetIndexOffset() + first);
+  }
+  parameter.Set_Calibrator(ofPoints);
   int error = CQTXError::QTX_OK;
   finder.SetParameter(parameter, error);
-  WholeSpectrum whole;
-  if (masses != nullptr && intensities != nullptr) {
-    whole = FillAxis(calibrator, *masses, *intensities);
-  }
-  if (!whole.masses.empty()) {
-    masses = &whole.masses;
-    intensities = &whole.intensities;
-  }
   if (error == CQTXError::QTX_OK) finder.Detect(masses, intensities, error);
   if (error == CQTXError::QTX_OK) finder.GetResult(peaks, error);
   return error;

@@ -23,7 +23,8 @@ inline int SubtractBackground(const CSpectraSeqData& background, double time,
   return background.Add_yValues(time, masses, intensities, CSpectraSeqData::ADD, -1.0, 1.0);
 }
 
-// The calibrator stays in the parameter. Points that are missing from the masses count as zero.
+// The calibrator stays in the parameter, with the index of the first point. Masses and intensities
+// whose export has left out zeros get them back.
 int FindPeaksOfSpectrum(CFinderBase& finder, const CCalibrator& calibrator,
                         CBaseFinderParameter& parameter, std::vector<double>* masses,
                         std::vector<double>* intensities, CResult& peaks);

@@ -2,24 +2,25 @@
 
 #include <vector>
 
-#include "qtx/spectraseq/internal/LeftOutZeros.h"
+#include "qtx/spectraseq/internal/CompletePoints.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
 namespace ZELM::QTX::internal {
 
 // Other than RunSpectrum, it always refuses masses and intensities of different lengths, with the
-// code named, and profiles get the points back that an export has left out.
+// code named.
 struct LoadedSpectrum : RunSpectrum {
   CQTXError::ERRORCODES Load(
       const ISpectraSeqAccess& sequence, unsigned int i,
       CQTXError::ERRORCODES ofUnequalLengths = CQTXError::CCLASSIFICATION_SPECTRA_DATA) {
-    const CQTXError::ERRORCODES error = LoadChecked(sequence, i, ofUnequalLengths);
-    if (error != CQTXError::QTX_OK || type != ISpectraSeqAccess::PROFILE_SPECTRUM) return error;
-    if (WholeSpectrum whole = FillAxis(calibrator, x, y); !whole.masses.empty()) {
-      x = std::move(whole.masses);
-      y = std::move(whole.intensities);
-    }
-    return error;
+    return LoadChecked(sequence, i, ofUnequalLengths);
+  }
+  // Makes a profile ready for peak finders and integrals, which need all its points, and the
+  // calibrator that it is to be read with.
+  void CompleteFor(CCalibrator& reading) {
+    if (type != ISpectraSeqAccess::PROFILE_SPECTRUM) return;
+    const int first = CompletePoints(calibrator, x, y);
+    reading.SetIndexOffset(reading.GetIndexOffset() + first);
   }
 };
 
@@ -44,8 +45,8 @@ CQTXError::ERRORCODES ForEachSpectrum(
   });
 }
 
-// Hands every spectrum to visit(LoadedSpectrum&, const CCalibrator&), with the calibrator that it
-// is to be read with.
+// Hands every spectrum to visit(LoadedSpectrum&, const CCalibrator&), complete and with the
+// calibrator that it is to be read with.
 template <class Visit>
 CQTXError::ERRORCODES ForEachSpectrumOn(const std::vector<CCalibrator>& calibrators,
                                         const ISpectraSeqAccess& sequence, Visit visit) {
@@ -54,7 +55,9 @@ CQTXError::ERRORCODES ForEachSpectrumOn(const std::vector<CCalibrator>& calibrat
   if (error != CQTXError::QTX_OK) return error;
   if (calibrators.size() < count) return CQTXError::CCLASSIFICATION_PARAMETER_CALIBRATORS_MISSING;
   return ForEachSpectrum(sequence, count, [&](LoadedSpectrum& spectrum) {
-    return visit(spectrum, calibrators[spectrum.index]);
+    CCalibrator calibrator = calibrators[spectrum.index];
+    spectrum.CompleteFor(calibrator);
+    return visit(spectrum, calibrator);
   });
 }
 

@@ -45,6 +45,9 @@ TEST(AxisGaps, AreNotWhereAnAxisBecomesCoarser) {
   for (double& mass : axis) mass = -mass;
   std::ranges::reverse(axis);
   EXPECT_TRUE(FindGaps(axis).empty());
+  axis.clear();
+  for (int frequency = 5000; frequency > 0; --frequency) axis.push_back(1e5 / frequency);
+  EXPECT_TRUE(FindGaps(axis).empty());
   const std::vector<double> withoutGaps[] = {
       {}, {1.0}, {1.0, 9.0}, {1.0, 1.0, 1.0}, {9.0, 2.0, 1.0}};
   for (const std::vector<double>& few : withoutGaps) {

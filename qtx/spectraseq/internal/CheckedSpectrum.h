@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "qtx/filters/SpectrumDataParameter.h"
-#include "qtx/spectraseq/internal/LeftOutZeros.h"
 
 namespace ZELM::QTX::internal {
 
@@ -19,10 +18,6 @@ class CheckedSpectrum {
   CheckedSpectrum(std::span<const double> masses, std::span<const double> intensities);
   CheckedSpectrum(const CheckedSpectrum&) = delete;
 
-  // Gives a profile back the zeros that its export has left out: one at both ends of every gap, and
-  // if asked also in front of the first point and behind the last.
-  void RestoreZeros(const PointSpacing& spacing, bool atEnds);
-
   std::span<const double> x, y;
   std::vector<std::span<const double>> data;  // none unless all fit the spectrum
   double scaling = 1.0;
@@ -30,9 +25,6 @@ class CheckedSpectrum {
 
  private:
   void PutInOrder();
-  // Replaces each column by change(values, areMasses).
-  template <class Change>
-  void ChangeAll(Change change);
 
   std::vector<std::vector<double>> m_copies;
 };

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "qtx/foundation/internal/AscendingAxis.h"
+#include "qtx/numerics/internal/AxisGaps.h"
 
 // Ways to bring a spectrum to other masses. Both cursors are asked for one mass after the other,
 // and are fastest when these ascend.
@@ -17,7 +18,23 @@ namespace ZELM::QTX::internal {
 
 // How many points an axis may have that is laid out with a given step over so many data points. One
 // stray mass or a tiny step would otherwise take all memory.
-constexpr double MostAxisPoints(std::size_t dataPoints) { return 2e6 + 100.0 * dataPoints; }
+constexpr double MostAxisPoints(std::size_t dataPoints) { return 1e7 + 100.0 * dataPoints; }
+
+// The gaps of a profile that is brought onto another axis, where positionOf(mass) counts the steps.
+// Few points do not tell how far apart they lie. Among them a gap is wider than ten steps, and the
+// spacing is a step.
+template <class PositionOf>
+std::vector<AxisGap> FindGaps(std::span<const double> x, PositionOf positionOf) {
+  constexpr std::size_t kFew = 32;
+  constexpr double kMostSteps = 10.0;
+  if (x.size() > kFew) return FindGaps(x);
+  std::vector<AxisGap> gaps;
+  for (std::size_t next = 1; next < x.size(); ++next) {
+    const double steps = positionOf(x[next]) - positionOf(x[next - 1]);
+    if (std::round(steps) > kMostSteps) gaps.push_back({next, (x[next] - x[next - 1]) / steps});
+  }
+  return gaps;
+}
 
 // Finds masses on an ascending axis, as fractional indices from 0 to the last one.
 class PositionCursor {

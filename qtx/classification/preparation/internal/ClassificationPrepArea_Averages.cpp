@@ -108,13 +108,13 @@ ERRORCODES Area::Average(const Sequences& classes, const CalibratorTable& calibr
     if (error != CQTXError::QTX_OK) return error;
     if (count != calibratorsOf(c)) return CQTXError::CCLASSIFICATION_INTERNAL;
     const double weight = total / classes.size() / count;
-    error = ForEachSpectrum(*classes[c], count, [&](LoadedSpectrum& spectrum) {
-      const CCalibrator& calibrator = calibrators[c][spectrum.index];
+    const auto add = [&](LoadedSpectrum& spectrum, const CCalibrator& calibrator) {
       ERRORCODES outcome = Standardize(spectrum, calibrator, WriterOf(writers, c));
       if (outcome == CQTXError::QTX_OK) outcome = mean.Add(spectrum, calibrator, weight);
       if (outcome == CQTXError::QTX_OK) operation.Report(++done / total);
       return outcome;
-    });
+    };
+    error = ForEachSpectrumOn(calibrators[c], *classes[c], add);
     if (error != CQTXError::QTX_OK) return error;
   }
   return mean.Get(average);

@@ -192,6 +192,7 @@ ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& cl
   ERRORCODES error = first.Load(*classes[0], 0);
   if (error != CQTXError::QTX_OK) return error;
   if (!first.calibrator.GetCalibrationStatus()) return CQTXError::CCLASSIFICATION_INTERNAL;
+  first.CompleteFor(first.calibrator);
   error = StartModel(parameter, first, preparation, {&measuring, request});
   if (error != CQTXError::QTX_OK) return error;
 

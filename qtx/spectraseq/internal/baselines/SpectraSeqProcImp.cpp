@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "qtx/spectraseq/internal/RunLoop.h"
-#include "qtx/spectraseq/internal/stores/SpectraSeqDataImp.h"
 
 namespace ZELM::QTX {
 
@@ -52,7 +51,6 @@ void CSpectraSeqProcImp::Store(const CSpectraSeqData& run, const std::vector<dou
   auto mode = CSpectraSeqData::LINEAR_INTERPOLATION;
   double massAccuracy = CSpectraSeqData::kDefaultMassAccuracy;
   run.Get_iParameter(mode, massAccuracy);
-  if (run.CheckImp()) massAccuracy = run.m_store->ReachOfPoint();
   m_result.Set_Data(times, x, traces, mode, massAccuracy);
 }
 

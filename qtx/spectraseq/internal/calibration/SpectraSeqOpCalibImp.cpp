@@ -8,6 +8,7 @@
 #include "qtx/peakfinding/PeakFinderResult.h"
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
+#include "qtx/spectraseq/internal/CompletePoints.h"
 #include "qtx/spectraseq/internal/operator/Combination.h"
 
 // The spectra of a run can be laid over each other without any reference masses. Peaks that come
@@ -93,11 +94,8 @@ void CSpectraSeqOpCalibImp::FindPeaks(Spectrum spectrum, std::vector<double>& ma
   constexpr int kLeastSummationWidth = 3;
   constexpr unsigned int kMostPeaks = 100;
   constexpr double kFlatness = 0.2;
-  if (WholeSpectrum whole = FillAxis(spectrum.calibrator, spectrum.x, spectrum.y);
-      !whole.masses.empty()) {
-    spectrum.x = std::move(whole.masses);
-    spectrum.y = std::move(whole.intensities);
-  }
+  const int first = CompletePoints(spectrum.calibrator, spectrum.x, spectrum.y);
+  spectrum.calibrator.SetIndexOffset(spectrum.calibrator.GetIndexOffset() + first);
   CSumPeakFinderParameter settings;
   if (double resolution; m_parameter.Get_Resolution(resolution)) {
     settings.Set_Resolution(resolution, kLeastSummationWidth);

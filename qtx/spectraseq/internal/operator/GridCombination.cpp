@@ -74,18 +74,30 @@ void GridCombination::AddPointByPoint(const CheckedSpectrum& spectrum) {
   for (const double scaling = spectrum.scaling; double& sum : m_points.scalings) sum += scaling;
 }
 
-// Outside the spectrum only the grid point nearest to its end gets anything: that end in full.
+// Outside the spectrum only the grid point nearest to its end gets anything: that end in full. In a
+// gap the spectrum falls to zero.
 void GridCombination::AddInterpolated(const CheckedSpectrum& spectrum) {
   const std::vector<double>& grid = m_grid.Masses();
   const std::span<const double> x = spectrum.x;
   const std::size_t first = NearestIndex(grid, x.front(), Tie::kUpper);
   const std::size_t last = std::max<std::size_t>(first, NearestIndex(grid, x.back(), Tie::kLower));
+  const std::vector<AxisGap> gaps = FindGaps(x, PositionCursor(grid));
+  auto gap = gaps.begin();
   PositionCursor positionOf(x);
   for (std::size_t i = first; i <= last; ++i) {
     const double position = positionOf(grid[i]);
-    const int below = position;
-    const double shareOfAbove = position - below;
-    m_points.Add(i, spectrum, below, 1.0 - shareOfAbove);
+    const std::size_t below = position;
+    double shareOfAbove = position - below, shareOfBelow = 1.0 - shareOfAbove;
+    while (gap != gaps.end() && gap->next <= below) ++gap;
+    if (gap != gaps.end() && gap->next == below + 1) {
+      const auto shareAt = [&](double distance) {
+        return std::clamp(1.0 - distance / gap->spacing, 0.0, 1.0);
+      };
+      shareOfBelow = shareAt(grid[i] - x[below]);
+      shareOfAbove = shareAt(x[below + 1] - grid[i]);
+      m_points.scalings[i] += (1.0 - shareOfBelow - shareOfAbove) * spectrum.scaling;
+    }
+    m_points.Add(i, spectrum, below, shareOfBelow);
     if (shareOfAbove > 0.0) m_points.Add(i, spectrum, below + 1, shareOfAbove);
     m_points.counts[i] += 1.0;
     m_points.weights[i] = m_points.intensities[i];

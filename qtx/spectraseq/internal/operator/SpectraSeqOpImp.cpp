@@ -50,26 +50,12 @@ AlgorithmMode CSpectraSeqOpImp::Algorithm() const {
                    OperatorSettings::NO_ALGORITHM);
 }
 
-// Returns the spacing of the profiles so far and this one.
-PointSpacing CSpectraSeqOpImp::RestoreZeros(CheckedSpectrum& spectrum) const {
-  PointSpacing spacing = m_spacing.value_or(PointSpacing(SettingOr(
-      m_parameter, &OperatorSettings::Get_MassWidth, OperatorSettings::kDefaultMassWidth)));
-  CCalibrator* ofGrid = nullptr;
-  m_parameter.Get_Calibrator(ofGrid);
-  spacing.Learn(spectrum.x, spectrum.calibrator != nullptr ? spectrum.calibrator : ofGrid);
-  if (spacing.HasGaps()) spectrum.RestoreZeros(spacing, false);
-  return spacing;
-}
-
 // A spectrum that is refused by an exception leaves no trace.
 void CSpectraSeqOpImp::Add(CheckedSpectrum& spectrum, CSpectrumDataParameter&, int&) {
-  SpectrumMode mode =
+  const SpectrumMode mode =
       SettingOr(m_parameter, &OperatorSettings::Get_SpectrumMode, OperatorSettings::GRID_ONLY);
-  if (m_combination && FamilyOf(mode) != FamilyOf(m_mode)) mode = m_mode;
-  std::optional<PointSpacing> spacing = m_spacing;
-  if (mode == OperatorSettings::INTERPOLATED_ON_GRID) spacing = RestoreZeros(spectrum);
   if (m_combination) {
-    m_mode = mode;
+    if (FamilyOf(mode) == FamilyOf(m_mode)) m_mode = mode;
     if (spectrum.data.size() != m_nDataVectors) {
       spectrum.data.resize(
           FamilyOf(m_mode) == Family::kBinned ? std::min(spectrum.data.size(), m_nDataVectors) : 0);
@@ -82,7 +68,6 @@ void CSpectraSeqOpImp::Add(CheckedSpectrum& spectrum, CSpectrumDataParameter&, i
     m_mode = mode;
     m_nDataVectors = spectrum.data.size();
   }
-  m_spacing = std::move(spacing);
   m_dSumScaling += spectrum.scaling;
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "qtx/spectraseq/internal/operator/Combination.h"
 
@@ -17,11 +16,9 @@ class CSpectraSeqOpImp
  private:
   void Add(internal::CheckedSpectrum& spectrum, CSpectrumDataParameter&, int& error) override;
   internal::AlgorithmMode Algorithm() const;
-  internal::PointSpacing RestoreZeros(internal::CheckedSpectrum& spectrum) const;
 
   std::unique_ptr<internal::Combination> m_combination;
   internal::SpectrumMode m_mode = CSpectraSeqOpParameter::GRID_ONLY;
-  std::optional<internal::PointSpacing> m_spacing;  // of the profiles so far
   std::size_t m_nDataVectors = 0;
   double m_dSumScaling = 0.0;
 };

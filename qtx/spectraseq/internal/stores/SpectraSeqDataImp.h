@@ -54,8 +54,6 @@ class CSpectraSeqDataImp {
   // Builds the axis unless it stands. Returns the failure of that, or else the store's own error.
   ERRORCODES Prepare();
   const std::vector<double>& Get_xValues() const { return m_x; }
-  // How far from a point of the axis the masses may lie that its values stand for.
-  virtual double ReachOfPoint() const { return m_massAccuracy; }
   const CCalibrator& Get_Calibrator() const { return m_calibrator; }
   const std::vector<double>& Get_tValues(ERRORCODES& error) const;
   ERRORCODES Get_NumOfSpectra(unsigned int& count);

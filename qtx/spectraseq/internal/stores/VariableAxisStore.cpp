@@ -8,8 +8,9 @@
 namespace ZELM::QTX::internal {
 
 CQTXError::ERRORCODES VariableAxisStore::InitCommonAxis() {
+  constexpr double kFinestAccuracy = 1e-8;
   if (m_hasAxis) return CQTXError::QTX_OK;
-  const ERRORCODES error = BuildAxis(m_massAccuracy);
+  const ERRORCODES error = BuildAxis(std::max(kFinestAccuracy, m_massAccuracy));
   m_hasAxis = error == CQTXError::QTX_OK;
   m_isAborted = error == CQTXError::QTX_USER_ABORT;
   return m_isAborted ? CQTXError::SPECTRASEQPROC_ABORT : error;

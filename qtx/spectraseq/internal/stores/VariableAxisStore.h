@@ -14,7 +14,7 @@ class VariableAxisStore : public CSpectraSeqDataImp {
   explicit VariableAxisStore(const CSpectraSeqAccess* access)
       : CSpectraSeqDataImp(access, CSpectraSeqData::WINDOW_MAXIMUM) {}
 
-  // Sets m_x when it succeeds; a stop is QTX_USER_ABORT.
+  // Sets m_x when it succeeds; a stop is QTX_USER_ABORT. The accuracy is positive.
   virtual ERRORCODES BuildAxis(double massAccuracy) = 0;
   // The values of spectrum i at the points of the axis from `first` on.
   virtual ERRORCODES Load_yValues(unsigned int i, std::size_t first,

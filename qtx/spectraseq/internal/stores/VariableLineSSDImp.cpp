@@ -9,8 +9,7 @@ namespace ZELM::QTX {
 using namespace internal;
 
 CQTXError::ERRORCODES CVariableLineSSDImp::BuildAxis(double tolerance) {
-  constexpr double kFinestTolerance = 1e-8;
-  MassClusters clusters(std::max(kFinestTolerance, tolerance));
+  MassClusters clusters(tolerance);
   std::vector<Lines> spectra(m_times.size());
   const auto placeLines = [&](unsigned int i) {
     ERRORCODES error;

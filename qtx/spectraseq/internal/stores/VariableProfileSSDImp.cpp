@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 #include "qtx/spectraseq/internal/CheckedSpectrum.h"
 #include "qtx/spectraseq/internal/Resampling.h"
@@ -13,14 +12,18 @@ namespace ZELM::QTX {
 using namespace internal;
 
 namespace {
-constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
+std::vector<AxisGap> FindGapsOf(std::span<const double> x, double step) {
+  return FindGaps(x, [=](double mass) { return mass / step; });
 }
 
+}  // namespace
+
 CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
-  if (!(step > 0.0)) return CQTXError::QTX_ALLOC;
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
   double low = kInfinity, high = -kInfinity;
   std::size_t points = 0;
-  m_spacing = PointSpacing(step);
+  m_hasGaps = false;
   const auto cover = [&](unsigned int i) {
     ERRORCODES error;
     const std::vector<double>& x = m_access->Get_xValues(i, error);
@@ -29,7 +32,7 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
       low = std::min(low, spectrum.x.front());
       high = std::max(high, spectrum.x.back());
       points += spectrum.x.size();
-      m_spacing.Learn(spectrum.x, &m_access->Get_Calibrator(i, error));
+      m_hasGaps = m_hasGaps || !FindGapsOf(spectrum.x, step).empty();
     }
     return CQTXError::QTX_OK;
   };
@@ -47,30 +50,28 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
   return CQTXError::QTX_OK;
 }
 
-// Each point of the spectrum belongs to exactly one point of the axis, the nearest.
 CQTXError::ERRORCODES CVariableProfileSSDImp::Load_yValues(unsigned int i, std::size_t first,
                                                            std::span<double> values) const {
   ERRORCODES error;
   const std::vector<double>& masses = m_access->Get_xValues(i, error);
   if (error != CQTXError::QTX_OK) return error;
-  CheckedSpectrum spectrum(masses, m_access->Get_yValues(i, error));
-  if (spectrum.x.empty()) {
+  const CheckedSpectrum spectrum(masses, m_access->Get_yValues(i, error));
+  const std::span<const double> x = spectrum.x;
+  if (x.empty()) {
     std::ranges::fill(values, 0.0);
     return error;
   }
-  if (m_spacing.HasGaps()) spectrum.RestoreZeros(m_spacing, true);
-  const std::span<const double> x = spectrum.x, y = spectrum.y;
-  const auto endOf = [&](std::size_t point) {
-    return point + 1 < m_x.size() ? std::midpoint(m_x[point], m_x[point + 1]) : kInfinity;
-  };
-  std::size_t next = first > 0 ? std::ranges::lower_bound(x, endOf(first - 1)) - x.begin() : 0;
-  PositionCursor positionOf(x);
+  std::vector<AxisGap> gaps;
+  if (m_hasGaps) gaps = FindGapsOf(x, m_massAccuracy);
+  auto gap = gaps.begin();
+  StrongestInWindow strongestAt(x, spectrum.y, m_massAccuracy);
   for (std::size_t k = 0; k < values.size(); ++k) {
-    const double end = endOf(first + k);
-    const std::size_t begin = next;
-    while (next < x.size() && x[next] < end) ++next;
-    values[k] = next > begin ? std::ranges::max(y.subspan(begin, next - begin))
-                             : InterpolateAt(positionOf(m_x[first + k]), y);
+    const double mass = m_x[first + k];
+    while (gap != gaps.end() && x[gap->next] < mass) ++gap;
+    const bool isInGap = gap != gaps.end() && x[gap->next - 1] < mass;
+    const bool isBeyond = m_hasGaps && (mass < x.front() || mass > x.back());
+    const std::optional<double> strongest = strongestAt(mass);
+    values[k] = strongest ? *strongest : isInGap || isBeyond ? 0.0 : strongestAt.Next();
   }
   return error;
 }

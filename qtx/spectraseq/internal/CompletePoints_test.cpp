@@ -1,0 +1,45 @@
+#include "qtx/spectraseq/internal/CompletePoints.h"
+
+#include <gtest/gtest.h>
+
+#include "qtx/testing/Calibrators.h"
+
+namespace ZELM::QTX::internal {
+namespace {
+
+TEST(CompletePoints, FillsTheAxisOnlyWherePointsAreMissing) {
+  const CCalibrator calibrator = Linear(500.0, 0.01);
+  for (const double beside : {0.0, 0.3, 0.4999999}) {  // of a point, after a recalibration
+    std::vector<double> masses, intensities;
+    for (int i = 100; i < 400; ++i) {
+      masses.push_back(500.0 + 0.01 * (i + beside));
+      intensities.push_back(i);
+    }
+    std::vector<double> x = masses, y = intensities;
+    EXPECT_EQ(CompletePoints(calibrator, x, y), 100);
+    EXPECT_EQ(x, masses);
+    EXPECT_EQ(y, intensities);
+
+    x.erase(x.begin() + 50, x.begin() + 250);
+    y.erase(y.begin() + 50, y.begin() + 250);
+    EXPECT_EQ(CompletePoints(calibrator, x, y), 0);
+    ASSERT_EQ(x.size(), 400u);
+    ASSERT_EQ(y.size(), 400u);
+    for (int i = 0; i < 400; ++i) {
+      EXPECT_NEAR(x[i], 500.0 + 0.01 * i, 1e-9);
+      EXPECT_EQ(y[i], i < 100 || (i >= 150 && i < 350) ? 0 : i);
+    }
+  }
+}
+
+TEST(CompletePoints, LeavesAloneWhatTheCalibratorCannotTell) {
+  const std::vector<double> masses = {500.0, 500.01, 500.02, 600.0, 1e12}, intensities(5, 1.0);
+  for (const CCalibrator& calibrator : {CCalibrator(), Linear(500.0, 0.01)}) {
+    std::vector<double> x = masses, y = intensities;
+    EXPECT_EQ(CompletePoints(calibrator, x, y), 0);
+    EXPECT_EQ(x, masses);
+  }
+}
+
+}  // namespace
+}  // namespace ZELM::QTX::internal
