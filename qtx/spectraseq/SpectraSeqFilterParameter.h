@@ -39,8 +39,8 @@ class CSpectraSeqFilterParameter
 // Set both modes. A CSpectrumDataParameter can give a spectrum a scaling, and further values for
 // each point that are combined along with the intensities. Spectra that are empty or whose masses
 // and intensities differ in number are ignored, and so are points whose mass is not finite; the
-// order of the points does not matter. When a stray mass or a tiny width would give a grid of some
-// millions of points, and a hundred times as many as the spectra have, the spectrum is refused with
+// order of the points does not matter. When a stray mass or a tiny width would give a grid of ten
+// million points, and a hundred times as many as the spectra have, the spectrum is refused with
 // FILTER_EXCEPTION.
 //
 // The first spectrum fixes all settings but the algorithm mode and the choice among related
@@ -60,9 +60,7 @@ class CSpectraSeqOpParameter
     // of the calibrator, or without one lie a mass width apart.
     GRID_ONLY = 0,
     NEAREST_ON_GRID = 1,
-    // For profile spectra. Gaps of two points and more count as zeros that an export left
-    // out. How far apart the points lie is known from a calibrator, that of the spectrum or of the
-    // grid, or else from the spectra so far.
+    // For profile spectra. Gaps of two points and more count as zeros that an export left out.
     INTERPOLATED_ON_GRID = 2,
     CENTROIDS_ON_GRID = 4,  // each point lies at the centroid of the lines that fell on it
     // A line joins the nearest one so far if that is within the width. When the new mean would
@@ -71,9 +69,8 @@ class CSpectraSeqOpParameter
     LINE_LIST = 3,
     WEIGHTED_LINE_LIST = 5,
     // Lines fall into fixed bins of one width. Those beyond the m/z axis, if one is set, fall into
-    // its first or last bin, and those outside the start and end mass are ignored. In the end bins
-    // are joined whose lines lie within nine tenths of the width; in the next two modes, lines
-    // within the width.
+    // its first or last bin, and those outside the start and end mass are ignored. In these and the
+    // next two modes, results that lie within the width of each other are joined in the end.
     BINNED_LINES = 6,
     WEIGHTED_BINNED_LINES = 7,
     // A line with any intensity joins the nearest one so far if that is within the width.
@@ -91,7 +88,8 @@ class CSpectraSeqOpParameter
   bool Get_SpectrumMode(E_SPECTRUM_MODE& mode) const { return m_own.mode.Get(mode); }
 
   // The width in units of mass, in ppm or in 1/m; of those that are set, the last counts. A grid
-  // always takes the first. By default it is 0.1 mass units.
+  // always takes the first. By default it is 0.1 mass units. 0.9 keeps nominal masses apart, and 1
+  // does not, since some lie a little nearer.
   bool Set_MassWidth(double width) { return m_own.width.SetIf(width > 0.0, width); }
   bool Get_MassWidth(double& width) const { return m_own.width.Get(width); }
   bool Set_MassWidthPPM(double ppm) { return m_own.ppm.SetIf(ppm > 0.0, ppm); }

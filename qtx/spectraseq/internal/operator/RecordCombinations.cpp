@@ -127,20 +127,15 @@ void BinnedCombination::Add(const CheckedSpectrum& spectrum, SpectrumMode mode,
   }
 }
 
-// A border can cut a line in two, whose halves have to be joined. Lines that follow each other at
-// the width, as nominal masses do in bins of 1, lie a little nearer or further by chance and stay
-// apart.
 CSpectraSeqFilterResult BinnedCombination::Result(AlgorithmMode algorithm,
                                                   double allScalings) const {
-  constexpr double kShareOfWidth = 0.9;
   std::vector<RecordMerger::Line> records = m_records;
   for (RecordMerger::Line& record : records) record.mass /= record.weight;
   const auto lines =
-      RecordMerger(m_width * kShareOfWidth)
-          .JoinNeighbours(m_recordOfBin.size(), [&](std::size_t bin) {
-            const std::int32_t number = m_recordOfBin[bin];
-            return number != kEmpty && records[number].weight > 0.0 ? &records[number] : nullptr;
-          });
+      RecordMerger(m_width).JoinNeighbours(m_recordOfBin.size(), [&](std::size_t bin) {
+        const std::int32_t number = m_recordOfBin[bin];
+        return number != kEmpty && records[number].weight > 0.0 ? &records[number] : nullptr;
+      });
   return ColumnsOf(lines, m_dataVectors, algorithm, allScalings).Deliver(m_calibrator);
 }
 

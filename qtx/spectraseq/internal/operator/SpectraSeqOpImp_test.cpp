@@ -228,7 +228,7 @@ TEST(SpectrumOperator, DoesNotMissTheZerosOfProfiles) {
 TEST(SpectrumOperator, KeepsNominalMassesApartThatTheFirstSpectrumLacks) {
   for (const int mode : {6, 7}) {
     std::mt19937 random;
-    Operator op(mode, Op::SUM, WithWidth(1));
+    Operator op(mode, Op::SUM, WithWidth(0.9));
     op.Add({73, 74}, {1, 1});
     for (int i = 0; i < 10; ++i) {
       Values x;
@@ -246,13 +246,16 @@ TEST(SpectrumOperator, BinsCentroidsAroundTheMeanMassOffset) {
 }
 
 TEST(SpectrumOperator, TheOffsetOfTheHostMovesTheBins) {
-  // Nearer lines would be joined in the end, from whichever bins.
+  // Lines within the width are joined in the end, first those of one bin.
   Op settings = WithWidth(1);
-  EXPECT_THAT(Operator(6, Op::SUM, settings).Add({100}, {1}).Add({100.95}, {1}).Fetch().x,
-              Near({100, 100.95}));
-  settings.Set_MeanMassOffset(0.47);
-  EXPECT_THAT(Operator(6, Op::SUM, settings).Add({100}, {1}).Add({100.95}, {1}).Fetch().x,
-              Near({100.475}));
+  const auto join = [&] {
+    Operator op(6, Op::SUM, settings);
+    for (const double mass : {100.0, 100.9, 101.8}) op.Add({mass}, {1});
+    return op.Fetch().x;
+  };
+  EXPECT_THAT(join(), Near({100.45, 101.8}));
+  settings.Set_MeanMassOffset(0.35);
+  EXPECT_THAT(join(), Near({100, 101.35}));
 }
 
 TEST(SpectrumOperator, KeepsAListedLineNearAllItsMembers) {
