@@ -95,6 +95,7 @@ TEST(Roads, LockMassesGiveTheCompoundsOfADriftingRunTheirMasses) {
 
 TEST(Roads, AnIonTrapRunGivesItsIonsInAnyUnitAndWithoutItsZeros) {
   constexpr unsigned int kCount = std::size(kTrapped);
+  const double stored = TotalInStore(*MeasureInIonTrap(true, 1.0), kTrapStep);
   for (const auto& [keepsZeros, unitsPerIon] :
        {std::pair(true, 1.0), {true, 100.0}, {false, 1.0}, {false, 100.0}}) {
     SCOPED_TRACE(testing::Message() << "zeros " << keepsZeros << ", units " << unitsPerIon);
@@ -102,7 +103,7 @@ TEST(Roads, AnIonTrapRunGivesItsIonsInAnyUnitAndWithoutItsZeros) {
     const Profile sum = SumOfProfiles(*run, kTrapResolution);
     const double total = TotalOfRun(*run);
     EXPECT_THAT(TotalOf(sum.intensities), DoubleNear(total, 0.01 * total));
-    EXPECT_THAT(TotalInStore(*run, kTrapStep), DoubleNear(total, 0.01 * total));
+    EXPECT_THAT(TotalInStore(*run, kTrapStep) / unitsPerIon, DoubleNear(stored, 0.01 * stored));
     const auto precursors = ChoosePrecursors(FindPeaks(CFinderBase::SUM_PEAK_FINDER, sum), kCount);
     CKirnResult patterns = FindPatterns(CFinderBase::KIRN_FINDER, sum);
     patterns.PartialSortResize(CPeakOrder::SORT_INTENSITY_DESC, kCount);

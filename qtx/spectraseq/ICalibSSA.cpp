@@ -53,7 +53,7 @@ CQTXError::ERRORCODES ICalibSSA::Load_MSMSIndex(unsigned int i, int& index) cons
 CQTXError::ERRORCODES ICalibSSA::Load_MZPrecursor(unsigned int i, double& mz) const {
   mz = 0.0;
   const auto* info = dynamic_cast<const IMSMSInfoSeqAccess*>(m_source);
-  return info != nullptr ? info->Load_MZPrecursor(i, mz) : CQTXError::QTX_OK;
+  return info != nullptr ? info->Load_MZPrecursor(i, mz) : CQTXError::LOCKMASS_IREADACCESS_WRONG;
 }
 
 }  // namespace ZELM::QTX

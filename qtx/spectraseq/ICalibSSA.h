@@ -9,10 +9,10 @@ namespace ZELM::QTX {
 
 // A view of a run in which some spectra have a new calibration. Such a spectrum is loaded with the
 // new calibrator and with the masses that this gives for the same raw positions; all others pass
-// through, and so does what the source tells of its fragment spectra; one that tells nothing has
-// none. Make the view when the run is complete: spectra that it gains later take no calibrator. The
-// source must outlive the view and its copies. Without one, every load answers
-// SPECTRASEQACCESS_LOADFAILED.
+// through, and so does what the source tells of its fragment spectra. One that tells nothing has
+// none, and answers LOCKMASS_IREADACCESS_WRONG for their precursors. Make the view when the run is
+// complete: spectra that it gains later take no calibrator. The source must outlive the view and
+// its copies. Without one, every load answers SPECTRASEQACCESS_LOADFAILED.
 class ICalibSSA final : public IMSnSpectraSeqAccess {
  public:
   explicit ICalibSSA(const ISpectraSeqAccess* source);

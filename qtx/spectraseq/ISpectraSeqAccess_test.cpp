@@ -203,6 +203,7 @@ TEST(Views, PassOnWhichSpectraAreFragmentSpectra) {
   EXPECT_EQ(index, 0);
   EXPECT_EQ(mz, 500);
   EXPECT_EQ(ICalibSSA(run.get()).Load_MSMSIndex(1, index), 1);
+  EXPECT_EQ(ICalibSSA(run.get()).Load_MZPrecursor(1, mz), 151);
   EXPECT_EQ(index, -1);
 }
 

@@ -88,8 +88,8 @@ class CSequenceFilter {
     // The drift is smoothed by a running median. With several lock masses its width is the one that
     // leaves them the least scatter, which tends to be the least that is allowed: set a minimal
     // averaging time. Spectra between two MS1 spectra get the mean of their corrections, and all
-    // before the first and after the last lock peak that of the nearest one. Failures have the
-    // LOCKMASS_ codes, or that of a calibrator that is unusable after its correction.
+    // before the first and after the last lock peak get none. Failures have the LOCKMASS_ codes, or
+    // that of a calibrator that is unusable after its correction.
     LOCK_MASS_CALIBRATION = 2,
   };
 

@@ -88,7 +88,7 @@ TEST(LockMasses, TakeTheDriftOutInEveryMode) {
   }
 }
 
-TEST(LockMasses, HoldTheNearestDriftBeyondTheirPeaks) {
+TEST(LockMasses, TellOfNoDriftBeyondTheirPeaks) {
   const CCalibrator calibrator(kTOF);
   DriftingRun run(31, calibrator,
                   [&](double mass, double) { return calibrator.MassToRaw(mass * (1 + 20e-6)); });
@@ -96,10 +96,12 @@ TEST(LockMasses, HoldTheNearestDriftBeyondTheirPeaks) {
   Locks settings;
   settings.Set_LockMasses({CLockMass(kIons[1], 0.05, true)});
   settings.Set_IntensityThreshold(10);
-  settings.Set_MinimalAveragingTime(5);
   CSequenceLockMassResult result;
   ASSERT_EQ(Lock(&run, settings, result), 1);
-  for (int i = 0; i <= 30; ++i) EXPECT_LT(std::abs(ErrorOf(run, result, i)), 2);
+  for (int i = 0; i <= 30; ++i) {
+    const bool isBetween = i == 26;  // a fragment spectrum beside the last survey with a peak
+    EXPECT_NEAR(ErrorOf(run, result, i), i < 4 || i > 26 ? 20 : isBetween ? 10 : 0, 2) << i;
+  }
 }
 
 TEST(LockMasses, ReportWhatIsLeft) {
@@ -280,14 +282,17 @@ TEST(OperatorCalibration, TakesExportsWithoutTheirZeros) {
   }
 }
 
-TEST(OperatorCalibration, RefusesASumFarLongerThanItsSpectra) {
-  HostRun run = MiscalibratedRun();
-  run.spectra[2].x.push_back(1e8);
-  run.spectra[2].y.push_back(1);
-  CSequenceFilter filter(CSequenceFilter::OPERATOR_CALIBRATION);
-  CQTXError::ERRORCODES error;
-  filter.Filter(&run, nullptr, error, nullptr, nullptr);
-  EXPECT_EQ(error, CQTXError::SEQUENCEFILTER_ALGORITHMFAILURE);
+TEST(OperatorCalibration, LeavesASpectrumWithAStrayMassOut) {
+  for (const unsigned int stray : {0, 2}) {
+    HostRun run = MiscalibratedRun(), written(run.type);
+    run.spectra[stray].x.push_back(1e12);
+    run.spectra[stray].y.push_back(1);
+    CSequenceFilter filter(CSequenceFilter::OPERATOR_CALIBRATION);
+    CQTXError::ERRORCODES error;
+    filter.Filter(&run, &written, error, nullptr, nullptr);
+    EXPECT_EQ(error, 1);
+    EXPECT_EQ(written.spectra.size(), 4u);
+  }
 }
 
 TEST(OperatorCalibration, PassesOnWhatItCannotCalibrate) {

@@ -37,16 +37,13 @@ struct WeightedMean {
   double Value() const { return weight > 0.0 ? sum / weight : kUnknown; }
 };
 
-// What is unknown follows its neighbours.
+// Between the lock peaks, what is unknown follows its neighbours.
 void FillDrift(std::vector<double>& drift, double noDrift) {
   ForEachGap(drift, [&](std::size_t j, std::size_t before, std::size_t after) {
     Interpolate(drift, j, before, after);
   });
-  const auto isKnown = [](double value) { return !std::isnan(value); };
-  const auto first = std::ranges::find_if(drift, isKnown);
-  const auto end = std::find_if(drift.rbegin(), drift.rend(), isKnown).base();
-  std::fill(drift.begin(), first, first < end ? *first : noDrift);
-  std::fill(end, drift.end(), first < end ? end[-1] : noDrift);
+  std::ranges::replace_if(
+      drift, [](double value) { return std::isnan(value); }, noDrift);
 }
 
 // Only the second generation has a mass offset.

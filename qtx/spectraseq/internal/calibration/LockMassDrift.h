@@ -35,7 +35,7 @@ void InterpolateLockPeakGaps(std::vector<LockTrace>& locks);
 
 // The shift of the flight times, their ratio or the shift of the masses, as the mode needs it. It
 // is measured against the specified lock masses if any was found, else against the run's mean of
-// each. Before the first and after the last of their peaks the drift is that of the nearest one.
+// each. Before the first and after the last of their peaks there is none.
 CQTXError::ERRORCODES EstimateDrift(const std::vector<LockTrace>& locks,
                                     const std::vector<const CCalibrator*>& calibrators,
                                     LockMassMode mode, bool weighsByIntensity,

@@ -218,18 +218,13 @@ class LockMassRun {
   }
 
   CQTXError::ERRORCODES ApplyDriftToOtherSpectra() {
-    std::size_t after = 0;  // the next MS1 spectrum
-    for (unsigned int i = 0; i < m_times.size(); ++i) {
-      if (after < m_ms1.size() && m_ms1[after] == i) {
-        ++after;
-        continue;
+    for (std::size_t j = 0; j + 1 < m_ms1.size(); ++j) {
+      for (unsigned int i = m_ms1[j] + 1; i < m_ms1[j + 1]; ++i) {
+        if (const auto error = CorrectCalibrator(m_delivered[i], m_mode, m_smoothed[j],
+                                                 m_smoothed[j + 1], *m_corrected[i]);
+            error != CQTXError::QTX_OK)
+          return error;
       }
-      const double driftBefore = m_smoothed[after > 0 ? after - 1 : 0];
-      const double driftAfter = m_smoothed[std::min(after, m_ms1.size() - 1)];
-      if (const auto error =
-              CorrectCalibrator(m_delivered[i], m_mode, driftBefore, driftAfter, *m_corrected[i]);
-          error != CQTXError::QTX_OK)
-        return error;
     }
     return CQTXError::QTX_OK;
   }

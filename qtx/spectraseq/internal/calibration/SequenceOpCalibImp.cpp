@@ -37,7 +37,6 @@ struct Pass {
           spectrumData.Set_Calibrator(spectrum.calibrator);
         if (i < scalings.size()) spectrumData.Set_Scaling(scalings[i]);
         filter.Filter(&spectrum.x, &spectrum.y, spectrumData, status);
-        if (status == CQTXError::FILTER_EXCEPTION) return kFailure;  // the sum would lack it
         CCalibrator* calibrator = nullptr;
         spectrumData.Get_Calibrator(calibrator);
         if (const auto error = visit(i, spectrum, calibrator); error != CQTXError::QTX_OK)
