@@ -49,8 +49,8 @@ int CKirnP_KirnPeak::Do_KirnPeak(CKirnFinderImp* finder) {
   const int highestCharge =
       scoresAllCharges ? std::min(settings.chargeLimit, HighestVisibleCharge(calibrator, mass)) : 1;
   for (int charge = 1; charge <= highestCharge; ++charge) {
-    series.patterns.push_back(m_theory.CalcIsotopicPattern(
-        charge, mass, data.peaks[series.firstPeak].width, series.isotopeDistance));
+    series.patterns.push_back(m_theory.CalcIsotopicPattern(charge, mass, series.isotopeDistance,
+                                                           data.peaks[series.firstPeak].width));
     if (series.patterns.back().massesTheory.empty())
       return reason = CQTXError::KIRN_KIRNPEAK_NUMMASS;
   }

@@ -161,10 +161,10 @@ void CPolynomFit::DoRobustPolynomFit(const std::vector<double>& x, const std::ve
 }
 
 internal::ResidualLimits::ResidualLimits(std::span<const double> y) {
-  constexpr double kExactFit = 1e-16, kLeastOutlier = 1e-6, kNanosecondsInValue = 1e5;
+  constexpr double kExactFit = 1e-16, kLeastOutlier = 1e-6;
   double largest = 0.0;
   for (const double value : y) largest = std::max(largest, std::abs(value));
-  const double unit = largest < 1.0 ? largest / kNanosecondsInValue : 1.0;
+  const double unit = largest < 1.0 ? 1e-5 * largest : 1.0;
   exactFit = kExactFit * unit * unit;
   leastOutlier = kLeastOutlier * unit * unit;
 }

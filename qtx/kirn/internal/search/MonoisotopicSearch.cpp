@@ -107,7 +107,7 @@ class TOFSearch {
 
   tagKirnPattern PatternOf(int charge, const IsotopeSeries& series) {
     return m_theory.CalcIsotopicPattern(charge, m_peaks[series.firstPeak].mass,
-                                        m_peaks[series.firstPeak].width, series.isotopeDistance);
+                                        series.isotopeDistance, m_peaks[series.firstPeak].width);
   }
 
   // Where the series still rises, the second gap is as telling as the first.

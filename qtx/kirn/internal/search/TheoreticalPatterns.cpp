@@ -43,8 +43,9 @@ int TheoreticalPatterns::SetBuildingBlock(const boost::shared_ptr<CPerioTab>& ta
   return isUsable ? CQTXError::QTX_OK : CQTXError::STOECHIOMETRY_PARSE;
 }
 
-tagKirnPattern TheoreticalPatterns::CalcIsotopicPattern(int charge, double mz, double peakWidth,
-                                                        std::optional<double> isotopeDistance) {
+tagKirnPattern TheoreticalPatterns::CalcIsotopicPattern(int charge, double mz,
+                                                        std::optional<double> isotopeDistance,
+                                                        double peakWidth) {
   tagKirnPattern pattern;
   pattern.charge = charge;
   if (m_bUsePeptideBldBlock && charge * mz < kEndOfPolynomials) {

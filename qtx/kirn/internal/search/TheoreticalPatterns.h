@@ -19,10 +19,10 @@ class TheoreticalPatterns {
                        const std::string& additionalFormula, double isoDistLevel);
 
   // The pattern of a charge with its first peak at this m/z; without masses when there is none.
-  // Where the spectrum has an isotope distance of its own, the peaks are that far apart. The width
-  // is that of the peak there.
-  tagKirnPattern CalcIsotopicPattern(int charge, double mz, double peakWidth,
-                                     std::optional<double> isotopeDistance);
+  // Where the spectrum has an isotope distance of its own, the peaks are that far apart. A narrow
+  // peak width asks for more exact distances.
+  tagKirnPattern CalcIsotopicPattern(int charge, double mz, std::optional<double> isotopeDistance,
+                                     double peakWidth = 1.0);
 
  private:
   void FromPolynomials(double mz, tagKirnPattern& pattern);
