@@ -18,7 +18,7 @@ void Estimate(benchmark::State& state, const CHistogramNoiseParameter& settings)
   for (auto _ : state) {
     double average;
     CFunction noise;
-    EstimateHistogramNoise(spectrum.x, spectrum.y, 100, 3000, settings, average, noise);
+    EstimateHistogramNoise(spectrum.x, spectrum.y, 100, 3000, settings, 1.0, average, noise);
     benchmark::DoNotOptimize(average);
   }
 }

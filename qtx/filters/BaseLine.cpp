@@ -39,6 +39,18 @@ struct CBaseLine::Segment {
   std::span<const double> Of(const std::vector<double>& values) const {
     return std::span(values).subspan(first, last - first + 1);
   }
+
+  // Takes level and noise from the floor of the spectrum where the intensities lie on it. The noise
+  // hides a level between blank parts.
+  bool TakeFromFloor(std::span<const double> values, double floor, std::vector<double>& scratch) {
+    if (!LieOnFloor(values, floor)) return false;
+    const std::optional<double> noiseOverFloor = NoiseOverFloor(values, floor);
+    const auto size = static_cast<double>(values.size());
+    const double blank = static_cast<double>(std::ranges::count(values, floor)) / size;
+    level = floor;
+    noise = noiseOverFloor ? *noiseOverFloor : Quantile(values, 0.5 + 0.5 * blank, scratch) - floor;
+    return true;
+  }
 };
 
 struct CBaseLine::SegmentedRange {
@@ -207,13 +219,8 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
   std::vector<double> scratch;
   for (Segment& segment : range.segments) {
     const std::span<const double> values = segment.Of(y);
-    if (const std::optional<double> noise = NoiseOverFloor(values, floor)) {
-      segment.isOnFloor = true;
-      segment.level = floor;
-      segment.noise = *noise;
-    } else {
-      segment.level = Quantile(values, medianLevel, scratch);
-    }
+    segment.isOnFloor = segment.TakeFromFloor(values, floor, scratch);
+    if (!segment.isOnFloor) segment.level = Quantile(values, medianLevel, scratch);
   }
   CFunction firstBaseLine;
   status = range.MakeBaseLine(firstBaseLine);
@@ -245,12 +252,8 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
 void CBaseLine::Measure(const std::vector<double>& y, double floor, int noiseMode,
                         double medianLevel, double mass, Segment& segment) const {
   const std::span<const double> values = segment.Of(y);
-  if (const std::optional<double> noise = NoiseOverFloor(values, floor)) {
-    segment.level = floor;
-    segment.noise = *noise;
-    return;
-  }
   std::vector<double> scratch;
+  if (segment.TakeFromFloor(values, floor, scratch)) return;
   segment.level = Quantile(values, medianLevel, scratch);
   std::vector<double> residuals(values.begin(), values.end());
   for (double& residual : residuals) residual -= segment.level;

@@ -12,7 +12,6 @@
 #include "qtx/numerics/filters1d/Morphology.h"
 #include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
 #include "qtx/numerics/internal/Averages.h"
-#include "qtx/numerics/internal/OneCount.h"
 
 // The noise of a spectrum with peaks, from its local maxima:
 //
@@ -234,7 +233,7 @@ int ResidualNoises(const NoiseRegion& region, const Options& options, NoiseCurve
 
 }  // namespace
 
-Options Options::From(const CHistogramNoiseParameter& settings, const std::vector<double>& y) {
+Options Options::From(const CHistogramNoiseParameter& settings, double oneCount) {
   Options options;
   options.useDiff = settings.Get_UseDiff();
   options.subtractMorphologicalBaseline = !options.useDiff;
@@ -242,7 +241,7 @@ Options Options::From(const CHistogramNoiseParameter& settings, const std::vecto
   options.useDistanceBasedCleanup = settings.Get_UseDistanceBasedCleanup();
   settings.Get_MaxSegmentsForNoise(options.maxSegments);
   settings.Get_MinimalNoise(options.minimalNoise);
-  if (settings.IsMinimalNoiseOneCount()) options.minimalNoise = OneCount(y);
+  if (settings.IsMinimalNoiseOneCount()) options.minimalNoise = oneCount;
   settings.Get_HistogramNoiseMode(options.mode);
   options.limitDynamic = settings.Get_LimitDynamic();
   options.monotoneNoiseFct = settings.Get_MonotoneNoiseFct();

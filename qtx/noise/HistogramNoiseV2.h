@@ -22,8 +22,9 @@ class CHistogramNoiseV2 {
  public:
   struct Options {
     // The options that the settings of a baseline stand for; what is unset has its default. The
-    // morphological baseline is subtracted unless the heights of the maxima are used.
-    static Options From(const CHistogramNoiseParameter& settings, const std::vector<double>& y);
+    // morphological baseline is subtracted unless the heights of the maxima are used. The intensity
+    // of one count is that of the spectrum before its baseline went.
+    static Options From(const CHistogramNoiseParameter& settings, double oneCount);
 
     // The values of the maxima are their heights above the neighbouring minima. Otherwise they are
     // their intensities, to which a baseline adds.

@@ -8,9 +8,9 @@ namespace ZELM::QTX::internal {
 
 int EstimateHistogramNoise(const std::vector<double>& x, const std::vector<double>& y,
                            double startMass, double endMass,
-                           const CHistogramNoiseParameter& settings, double& averageNoise,
-                           CFunction& noiseFunction) {
-  const auto options = CHistogramNoiseV2::Options::From(settings, y);
+                           const CHistogramNoiseParameter& settings, double oneCount,
+                           double& averageNoise, CFunction& noiseFunction) {
+  const auto options = CHistogramNoiseV2::Options::From(settings, oneCount);
   using Settings = CHistogramNoiseParameter;
   const bool isFirstGeneration = SettingOr(settings, &Settings::Get_UseOldHistogramNoise,
                                            Settings::kDefaultUseOldHistogramNoise);

@@ -9,6 +9,7 @@
 #include "qtx/noise/HistogramNoise.h"
 #include "qtx/noise/HistogramNoiseV2.h"
 #include "qtx/noise/HistogramNoiseV3.h"
+#include "qtx/numerics/internal/OneCount.h"
 #include "qtx/testing/NoisySpectrum.h"
 
 namespace ZELM::QTX {
@@ -20,7 +21,9 @@ namespace {
 double AverageNoise(const NoisySpectrum& spectrum, const CHistogramNoiseParameter& settings) {
   double average = -1.0;
   CFunction noise;
-  EXPECT_EQ(EstimateHistogramNoise(spectrum.x, spectrum.y, 100, 3000, settings, average, noise), 1);
+  EXPECT_EQ(EstimateHistogramNoise(spectrum.x, spectrum.y, 100, 3000, settings,
+                                   OneCount(spectrum.y), average, noise),
+            1);
   return average;
 }
 
@@ -70,7 +73,8 @@ TEST(EstimateHistogramNoise, AMonotoneNoiseRisesToItsMaximum) {
     settings.Set_MonotoneNoiseFct(isMonotone);
     double average;
     CFunction noise;
-    EstimateHistogramNoise(spectrum.x, spectrum.y, 100, 3000, settings, average, noise);
+    EstimateHistogramNoise(spectrum.x, spectrum.y, 100, 3000, settings, OneCount(spectrum.y),
+                           average, noise);
     std::vector<double> masses, levels;
     noise.GetXValues(masses);
     noise(masses, levels);
@@ -94,8 +98,7 @@ TEST(EstimateHistogramNoise, ChoosesTheGeneration) {
   CFunction noise;
   CHistogramNoise().CalculateNoise(spectrum.x, spectrum.y, 100, 3000, false, 20, 0, v1, noise);
   CHistogramNoiseV2().CalculateNoise(spectrum.x, spectrum.y, 100, 3000,
-                                     CHistogramNoiseV2::Options::From(settings, spectrum.y), v2,
-                                     noise);
+                                     CHistogramNoiseV2::Options::From(settings, 1.0), v2, noise);
   CHistogramNoiseV3().CalculateNoise(spectrum.x, spectrum.y, 100, 3000, 20, 0, {}, 1.1, 10, v3,
                                      noise);
   EXPECT_EQ(AverageNoise(spectrum, settings), v2);

@@ -37,13 +37,12 @@ Bump Measure(std::span<const double> values, double floor) {
   return bump;
 }
 
-// More than ten points, and more than a fifth of all.
+}  // namespace
+
 bool LieOnFloor(std::span<const double> values, double floor) {
   const std::ptrdiff_t pointsOnFloor = std::ranges::count(values, floor);
   return pointsOnFloor > 10 && std::ssize(values) / pointsOnFloor < 5;
 }
-
-}  // namespace
 
 std::optional<double> NoiseOverFloor(std::span<const double> values, double floor) {
   constexpr std::ptrdiff_t kLongestBump = 1000;

@@ -12,9 +12,12 @@ namespace ZELM::QTX::internal {
 // replace what is low. Estimators that look for a scatter around the baseline see none there. What
 // rises from the floor tells the noise.
 
+// Whether values are of that kind: more than ten of them, and more than a fifth, lie on the floor.
+bool LieOnFloor(std::span<const double> values, double floor);
+
 // The height above the floor that noise hardly exceeds, about three standard deviations; 0 when the
-// values are blank or clean peaks. Nothing where they don't lie on the floor: more than ten and
-// more than a fifth of them do, and no level lies between blank parts.
+// values are blank or clean peaks. Nothing for values of another kind, and where a level lies
+// between blank parts.
 std::optional<double> NoiseOverFloor(std::span<const double> values, double floor);
 
 // The same along the positions x of a spectrum. Nothing for spectra of any other kind.

@@ -19,11 +19,12 @@ int SetNoise(NoiseCurve noise, const CHistogramNoiseV2::Options& least, CBaseLin
 }
 
 int SetHistogramNoise(SpectrumAxis& axis, const std::vector<double>& y,
-                      const CHistogramNoiseParameter& settings, CBaseLineResult& result) {
+                      const CHistogramNoiseParameter& settings, double oneCount,
+                      CBaseLineResult& result) {
   double average = 0.0;
   CFunction function;
   const int status = EstimateHistogramNoise(axis.Masses(), y, axis.StartMass(), axis.EndMass(),
-                                            settings, average, function);
+                                            settings, oneCount, average, function);
   result.Set_NoiseFunction(std::move(function));
   result.Set_Noise(average);
   return status;

@@ -16,8 +16,10 @@ namespace ZELM::QTX::internal {
 // the options.
 int SetNoise(NoiseCurve noise, const CHistogramNoiseV2::Options& least, CBaseLineResult& result);
 
-// That of the corrected intensities y, from the estimator of the settings.
+// That of the corrected intensities y, from the estimator of the settings. One count is that of the
+// intensities before.
 int SetHistogramNoise(SpectrumAxis& axis, const std::vector<double>& y,
-                      const CHistogramNoiseParameter& settings, CBaseLineResult& result);
+                      const CHistogramNoiseParameter& settings, double oneCount,
+                      CBaseLineResult& result);
 
 }  // namespace ZELM::QTX::internal

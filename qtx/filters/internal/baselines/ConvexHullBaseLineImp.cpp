@@ -96,8 +96,9 @@ void SubtractHull(const std::vector<double>& masses, std::vector<double>& y, Hul
   result.Set_BaseLineFunction(hull.AsFunction(masses));
 }
 
-// Runs a later generation. The estimator takes the masses with the range, and the noise over the
-// floor of the spectrum if it has one, and hands the noise to the result.
+// Runs a later generation. The estimator takes the masses with the range. Of the spectrum before it
+// takes the intensity of one count, and the noise over the floor if it has one. It hands the noise
+// to the result.
 template <class EstimateNoise>
 int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
                     const ConvexHullNodesParameter& settings, Generation generation,
@@ -109,17 +110,18 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
   error = CheckRange(axis);
   if (error != CQTXError::QTX_OK) return error;
   result.InvalidateResult();
+  const double oneCount = OneCount(*y);
   const std::optional<NoiseCurve> noiseOverFloor = FindNoiseOverFloor(axis.Masses(), *y);
   SubtractHull(axis.Masses(), *y, {axis.First(), axis.Last() - 1}, settings, generation, hull,
                result);
-  return estimateNoise(axis, noiseOverFloor);
+  return estimateNoise(axis, oneCount, noiseOverFloor);
 }
 
 }  // namespace
 
 void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
-  const double oneCount = y != nullptr ? OneCount(*y) : 1.0;
-  const auto estimateNoise = [&](SpectrumAxis& axis, const std::optional<NoiseCurve>& overFloor) {
+  const auto estimateNoise = [&](SpectrumAxis& axis, double oneCount,
+                                 const std::optional<NoiseCurve>& overFloor) {
     if (overFloor) return SetNoise(*overFloor, {.minimalNoise = oneCount}, m_result);
     using Settings = CConvexHullV2BaseLineParameter;
     const bool logScaling = SettingOr(m_parameter, &Settings::Get_LogScalingForNoise,
@@ -140,16 +142,17 @@ void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double
 
 int CConvexHullBaseLineV2Imp::FilterWithoutNoise(const std::vector<double>* x,
                                                  std::vector<double>* y) {
-  const auto noNoise = [](auto&...) -> int { return CQTXError::QTX_OK; };
+  const auto noNoise = [](auto&&...) -> int { return CQTXError::QTX_OK; };
   return FilterWithNoise(x, y, m_parameter, Generation::kSecond, noNoise, m_hull, m_result);
 }
 
 void CConvexHullBaseLineV3Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
-  const auto estimateNoise = [&](SpectrumAxis& axis, const std::optional<NoiseCurve>& overFloor) {
+  const auto estimateNoise = [&](SpectrumAxis& axis, double oneCount,
+                                 const std::optional<NoiseCurve>& overFloor) {
     if (!overFloor || m_parameter.AsksForEstimator()) {
-      return SetHistogramNoise(axis, *y, m_parameter, m_result);
+      return SetHistogramNoise(axis, *y, m_parameter, oneCount, m_result);
     }
-    return SetNoise(*overFloor, CHistogramNoiseV2::Options::From(m_parameter, *y), m_result);
+    return SetNoise(*overFloor, CHistogramNoiseV2::Options::From(m_parameter, oneCount), m_result);
   };
   error = FilterWithNoise(x, y, m_parameter, Generation::kThird, estimateNoise, m_hull, m_result);
 }

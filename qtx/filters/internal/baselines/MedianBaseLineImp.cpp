@@ -8,6 +8,7 @@
 #include "qtx/filters/internal/SpectrumAxis.h"
 #include "qtx/filters/internal/baselines/SegmentCount.h"
 #include "qtx/noise/HistogramNoiseV2.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -76,12 +77,13 @@ void CMedianBaseLineImp::Filter(std::vector<double>* x, std::vector<double>* y, 
     m_result.InvalidateResult();
     return;
   }
+  const double oneCount = OneCount(*y);
   SubtractBaseLine(baseLine, axis.Masses(), first, last, *y);
 
   if (noiseModus == Settings::HISTOGRAM_NOISE) {
-    error = CHistogramNoiseV2().CalculateNoise(axis.Masses(), *y, startMass, endMass,
-                                               CHistogramNoiseV2::Options::From(m_parameter, *y),
-                                               noise, noiseFunction);
+    error = CHistogramNoiseV2().CalculateNoise(
+        axis.Masses(), *y, startMass, endMass,
+        CHistogramNoiseV2::Options::From(m_parameter, oneCount), noise, noiseFunction);
   }
   m_result.Set_BaseLineFunction(std::move(baseLine));
   m_result.Set_NoiseFunction(std::move(noiseFunction));

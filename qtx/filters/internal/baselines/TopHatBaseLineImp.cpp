@@ -15,6 +15,7 @@
 #include "qtx/numerics/filters1d/RunningMedian.h"
 #include "qtx/numerics/fits/MedFit.h"
 #include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -81,6 +82,7 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
       SettingOr(m_parameter, &Settings::Get_SubtractMedian, Settings::kDefaultSubtractMedian);
   const bool skipNoise = SettingOr(m_parameter, &Settings::Get_NoNoiseCalculation,
                                    Settings::kDefaultNoNoiseCalculation);
+  const double oneCount = OneCount(*y);
   const std::optional<NoiseCurve> noiseOverFloor =
       skipNoise ? std::nullopt : FindNoiseOverFloor(axis.Masses(), *y);
   const int count = axis.Last() - axis.First() + 1;
@@ -95,19 +97,20 @@ void TopHatBaseLine::Filter(std::vector<double>* x, std::vector<double>* y, int&
     }
   }
   m_result.Set_BaseLineLevels(axis.Masses(), baseLine);
-  if (!skipNoise) error = EstimateNoise(axis, *y, noiseOverFloor);
+  if (!skipNoise) error = EstimateNoise(axis, *y, oneCount, noiseOverFloor);
 }
 
-int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y,
+int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y, double oneCount,
                                   const std::optional<NoiseCurve>& noiseOverFloor) {
   const bool useOldHistogramNoise =
       SettingOr(m_parameter, &CTopHatBaseLineParameter::Get_UseOldHistogramNoise,
                 CTopHatBaseLineParameter::kDefaultUseOldHistogramNoise);
   if (!m_parameter.Get_UseVarianceNoise() || useOldHistogramNoise) {
-    return SetHistogramNoise(axis, y, m_parameter, m_result);
+    return SetHistogramNoise(axis, y, m_parameter, oneCount, m_result);
   }
   if (noiseOverFloor) {
-    return SetNoise(*noiseOverFloor, CHistogramNoiseV2::Options::From(m_parameter, y), m_result);
+    return SetNoise(*noiseOverFloor, CHistogramNoiseV2::Options::From(m_parameter, oneCount),
+                    m_result);
   }
   // The rest of the spectrum still has its baseline. It gets the noise at the ends of the range.
   const auto first = y.begin() + axis.First(), end = y.begin() + axis.Last() + 1;

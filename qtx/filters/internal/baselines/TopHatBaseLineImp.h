@@ -33,7 +33,7 @@ class TopHatBaseLine : public FilterStrategy<CTopHatBaseLineParameter, CBaseLine
                     double* work) const = 0;
 
  private:
-  int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y,
+  int EstimateNoise(SpectrumAxis& axis, const std::vector<double>& y, double oneCount,
                     const std::optional<NoiseCurve>& noiseOverFloor);
 
   // Memory that is kept between calls.
