@@ -109,8 +109,11 @@ ERRORCODES Area::Average(const Sequences& classes, const CalibratorTable& calibr
     if (count != calibratorsOf(c)) return CQTXError::CCLASSIFICATION_INTERNAL;
     const double weight = total / classes.size() / count;
     const auto add = [&](LoadedSpectrum& spectrum, const CCalibrator& calibrator) {
+      const bool isBlank = CalculateTIC(spectrum.y) < 0.0;
       ERRORCODES outcome = Standardize(spectrum, calibrator, WriterOf(writers, c));
-      if (outcome == CQTXError::QTX_OK) outcome = mean.Add(spectrum, calibrator, weight);
+      if (outcome == CQTXError::QTX_OK && !isBlank) {
+        outcome = mean.Add(spectrum, calibrator, weight);
+      }
       if (outcome == CQTXError::QTX_OK) operation.Report(++done / total);
       return outcome;
     };

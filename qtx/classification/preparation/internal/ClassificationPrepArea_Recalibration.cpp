@@ -48,12 +48,12 @@ ERRORCODES CalculateAveragePeakWidth(const LoadedSpectrum& spectrum,
   return CQTXError::QTX_OK;
 }
 
-// Divides the weight of every spectrum by its total ion current.
+// Divides the weight of every spectrum by its total ion current, if that is positive.
 ERRORCODES FillScalingVector(const ISpectraSeqAccess& spectra, std::vector<double>& weights) {
   return ForEachSpectrum(spectra, weights.size(), [&](const LoadedSpectrum& spectrum) {
     const double tic = CalculateTIC(spectrum.y);
-    if (!IsUsableTIC(tic)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
-    weights[spectrum.index] /= tic;
+    if (!std::isfinite(tic)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
+    if (tic > 0.0) weights[spectrum.index] /= tic;
     return CQTXError::QTX_OK;
   });
 }
@@ -145,13 +145,18 @@ ERRORCODES RecalibrateSequence(const ISpectraSeqAccess& spectra,
   return operation.Finish();
 }
 
-// Starts the preparation of a model, with the width that the peak finder is to expect.
+// Starts the preparation of a model, with the width that the peak finder is to expect. Only a
+// recalibration cannot do without one, which a first spectrum without peaks does not tell.
 ERRORCODES StartModel(const Area::Parameter& parameter, const LoadedSpectrum& first, Model& model,
                       const LongOperation& operation) {
   double width = parameter.Get_PeakWidthValue();
   if (parameter.Get_PeakWidthApproach() == Area::Parameter::AUTOMATIC_PEAK_WIDTH) {
     const ERRORCODES error = CalculateAveragePeakWidth(first, parameter, width, operation);
-    if (error != CQTXError::QTX_OK) return error;
+    if (error == CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR && !parameter.Get_UseReCalibration()) {
+      width = 0.0;
+    } else if (error != CQTXError::QTX_OK) {
+      return error;
+    }
   }
   model = Model({}, width, parameter.Get_PeakWidthApproach());
   return CQTXError::QTX_OK;
@@ -203,6 +208,7 @@ ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& cl
                                        &aligning, request);
   } else {
     error = GetOriginalCalibrator(classes, calibrators);
+    operation.Report(0.5);
   }
   if (error != CQTXError::QTX_OK) return error;
   model.Set_ModelPrep(&preparation);

@@ -163,6 +163,43 @@ TEST_F(ClassificationPrepArea, TheWidthOfThePeaksIsMeasuredWithAndWithoutRecalib
   }
 }
 
+// The first spectrum tells the width of the peaks, which only a recalibration needs.
+TEST_F(ClassificationPrepArea, ABlankChangesNoWindow) {
+  const ScratchFolder folder;
+  parameter.Set_PeakWidthApproach(Parameter::AUTOMATIC_PEAK_WIDTH, 0.0);
+  for (const bool isSingle : {false, true}) {
+    for (const bool recalibrates : {false, true}) {
+      Measure(4, 4);
+      std::vector<double>& y = first.spectra[recalibrates ? 1 : 0].y;
+      for (double& intensity : y) intensity = samples.random() % 2 == 0 ? 1.0 : -1.0;
+      y.back() -= std::accumulate(y.begin(), y.end(), 0.1);  // in sum just below 0
+      parameter.Set_SinglePeakApproach(isSingle);
+      parameter.Set_UseReCalibration(recalibrates);
+      ASSERT_EQ(Prepare(), kOK);
+      EXPECT_THAT(Stored().Get_StartMasses(),
+                  Pointwise(DoubleNear(10), {1060, 1180, 1300, 1420, 1540}));
+      FeatureRows rows;
+      EXPECT_EQ(model.PrepareData(&first, true, rows, nullptr, nullptr, nullptr, nullptr), kOK);
+    }
+  }
+}
+
+TEST_F(ClassificationPrepArea, HostsSeeEveryStage) {
+  Measure(2, 2);
+  const Area::Sequences classes = {&first, &second};
+  Area::CalibratorTable calibrators;
+  Area::RecalibrateAllSpectra(parameter, classes, calibrators, model, result, &host, &host);
+  const auto repeated = std::ranges::unique(host.progress);
+  host.progress.erase(repeated.begin(), repeated.end());
+  EXPECT_THAT(host.progress, Pointwise(DoubleNear(1e-12), {0.0, 0.45, 0.9, 0.95, 1.0}));
+
+  WatchingHost ofSimple;
+  CClassificationPrepParameterSimple simple;
+  simple.Set_NormalizationMethod(simple.ZERO_ONE_PEAK);
+  CClassificationPrepSimple::PrepareData(simple, classes, data, model, &ofSimple, &ofSimple);
+  EXPECT_THAT(ofSimple.progress, Pointwise(DoubleNear(1e-12), {0.0, 0.4, 0.6, 0.7, 0.8, 1.0}));
+}
+
 TEST_F(ClassificationPrepArea, BadSpectraEndItWithTheirCode) {
   Measure(2, 2);
   std::vector<double>& y = second.spectra[1].y;
@@ -170,12 +207,6 @@ TEST_F(ClassificationPrepArea, BadSpectraEndItWithTheirCode) {
   EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_SPECTRA_DATA);
   y.push_back(std::nan(""));
   EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_ZERO_TIC);
-  for (const bool isSingle : {false, true}) {
-    parameter.Set_SinglePeakApproach(isSingle);
-    y.back() = -1e7;  // more than all the others together
-    EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_ZERO_TIC);
-  }
-  parameter.Set_SinglePeakApproach(false);
   y.back() = 100.0;
   parameter.Set_ThreshSN(1e9);
   EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR);

@@ -154,7 +154,8 @@ CQTXError::ERRORCODES ApplySumPeakFinder(const FinderSettings& settings,
                                          std::vector<double> intensities, SpectrumPeaks& peaks) {
   peaks = {};
   peaks.divisor = CalculateTIC(intensities);
-  if (!IsUsableTIC(peaks.divisor)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
+  if (!std::isfinite(peaks.divisor)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
+  if (peaks.divisor <= 0.0) return CQTXError::QTX_OK;  // a blank
 
   int error = CQTXError::QTX_OK;
   CSumPeakFinderImp finder(FinderParameter(settings, calibrator));

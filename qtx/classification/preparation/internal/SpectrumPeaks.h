@@ -35,7 +35,7 @@ struct SpectrumPeaks {
   CFunction noise;  // of the mass, undivided
 };
 
-// CCLASSIFICATION_ZERO_TIC for a spectrum without a positive total ion current.
+// None without a positive total ion current; CCLASSIFICATION_ZERO_TIC when it is not finite.
 CQTXError::ERRORCODES ApplySumPeakFinder(const FinderSettings& settings,
                                          const CCalibrator& calibrator,
                                          std::vector<double> intensities, SpectrumPeaks& peaks);

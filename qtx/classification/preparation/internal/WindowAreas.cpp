@@ -36,7 +36,7 @@ CQTXError::ERRORCODES CalculateAreas(const CClassificationModelPrepArea& model,
                                      std::vector<double>& areas) {
   const CalibratorChange change(spectrum.calibrator, calibrator);
   if (change.GetCalibrationError() != CQTXError::QTX_OK) return change.GetCalibrationError();
-  const double tic = CalculateTIC(spectrum.y);
+  const double tic = std::abs(CalculateTIC(spectrum.y));  // that of a blank can be negative
   if (!IsUsableTIC(tic)) return CQTXError::CCLASSIFICATION_ZERO_TIC;
 
   const auto newMass = [&](double mass) {
