@@ -70,7 +70,7 @@ class CClassificationTrait {
   void SetPValueWKW(double p) { m_pValueWKW = p; }
   double GetPValueWKW() const { return m_pValueWKW; }
 
-  // Adds a child to the current element.
+  // Adds a child to the current element, with 20 decimals or more.
   void GetAsXML(CMarkupSTL& document) const;
   // Reads the current element up to the first gap or empty list, which gives
   // CCLASSIFICATION_XML_ELEMENT_MISSING.

@@ -71,7 +71,7 @@ class CClassificationPrepParameterArea : public CClassificationPrepParameter {
     USER_RESOLUTION = 2,
     AUTOMATIC_PEAK_WIDTH = 3,   // measured on the first spectrum
     ITERATIVE_RESOLUTIONS = 4,  // several searches, starting from the value given
-    ITERATIVE_PEAK_WIDTHS = 5,
+    ITERATIVE_PEAK_WIDTHS = 5,  // a single search, as for USER_PEAK_WIDTH
   };
   // Whether the value of the approach is a resolving power; else it is a width.
   static constexpr bool IsResolution(PEAK_WIDTH_APPROACHES approach) {

@@ -37,21 +37,21 @@ void SetBaseLine(const FinderSettings& settings, const CCalibrator& calibrator,
   }
 }
 
+// One search does for ITERATIVE_PEAK_WIDTHS: the sums of further ones would be so short that the
+// noise of a steep matrix gives peaks.
 void SetWidth(const FinderSettings& settings, CSumPeakFinderParameter& finder) {
   constexpr int kFewestPoints = 3;
   constexpr double kNegligibleWidth = 1e-8;
   if (Parameter::IsResolution(settings.approach)) {
     finder.Set_Resolution(settings.widthValue, kFewestPoints);
+    if (settings.approach == Parameter::ITERATIVE_RESOLUTIONS) {
+      finder.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
+    }
   } else if (settings.summationWidth >= 1) {
     finder.Set_SummationWidth(settings.summationWidth);
     finder.Set_PeakWidth(kNegligibleWidth);
-    return;
   } else {
     finder.Set_PeakWidth(settings.widthValue);
-  }
-  if (settings.approach == Parameter::ITERATIVE_RESOLUTIONS ||
-      settings.approach == Parameter::ITERATIVE_PEAK_WIDTHS) {
-    finder.Set_IterateDetectMode(CSumPeakFinderParameter::ITERATE_ON);
   }
 }
 
