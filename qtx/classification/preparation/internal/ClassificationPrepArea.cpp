@@ -20,10 +20,13 @@ CQTXError::ERRORCODES CClassificationPrepArea::PrepareData(
   const double shareOfCalibrators = parameter.Get_UseReCalibration() ? 0.7 : 0.3;
   const double shareOfAverage = parameter.Get_UseReCalibration() ? 0.8 : 0.5;
   CProgressEvent calibrating = operation.Part(0.0, shareOfCalibrators);
-  ERRORCODES error = FindCalibrators(parameter, classes, calibrators, model, &calibrating, request);
+  CCalibrator axis;
+  ERRORCODES error =
+      FindCalibrators(parameter, classes, calibrators, axis, model, &calibrating, request);
   if (error != CQTXError::QTX_OK) return error;
   CProgressEvent averaging = operation.Part(shareOfCalibrators, shareOfAverage);
-  error = CalculateAverageSpectrum(classes, calibrators, writers, result, &averaging, request);
+  error =
+      CalculateAverageSpectrum(classes, calibrators, &axis, writers, result, &averaging, request);
   if (error != CQTXError::QTX_OK) return error;
   if (!operation.Proceed(shareOfAverage, 1.0)) return CQTXError::QTX_USER_ABORT;
 
@@ -44,7 +47,9 @@ CQTXError::ERRORCODES CClassificationPrepArea::RecalibrateAllSpectra(
     return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
   }
   CProgressEvent calibrating = operation.Part(0.0, 0.9);
-  ERRORCODES error = FindCalibrators(parameter, classes, calibrators, model, &calibrating, request);
+  CCalibrator ofAll;  // each class keeps its own axis
+  ERRORCODES error =
+      FindCalibrators(parameter, classes, calibrators, ofAll, model, &calibrating, request);
   if (error != CQTXError::QTX_OK) return error;
 
   CProgressEvent averaging = operation.Part(0.9, 1.0);
@@ -66,7 +71,7 @@ CQTXError::ERRORCODES CClassificationPrepArea::PrepareDataWithoutRecalibration(
 
   CProgressEvent averaging = operation.Part(0.0, 0.3);
   ERRORCODES error =
-      CalculateAverageSpectrum(classes, calibrators, writers, result, &averaging, request);
+      CalculateAverageSpectrum(classes, calibrators, nullptr, writers, result, &averaging, request);
   if (error != CQTXError::QTX_OK) return error;
   if (!operation.Continues()) return CQTXError::QTX_USER_ABORT;
   operation.Report(0.3);

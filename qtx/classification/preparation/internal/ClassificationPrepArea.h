@@ -51,18 +51,19 @@ class CClassificationPrepArea : public CClassificationPrep {
                                                  IProgressEvent* progress, IRequest* request);
 
  private:
-  // ClassificationPrepArea_Averages.cpp
+  // ClassificationPrepArea_Averages.cpp. The axis is by default that of the very first spectrum.
   static ERRORCODES CalculateAverageSpectrum(const Sequences& classes,
                                              const CalibratorTable& calibrators,
-                                             const Writers* writers, Result& result,
-                                             IProgressEvent* progress, IRequest* request);
+                                             const CCalibrator* axis, const Writers* writers,
+                                             Result& result, IProgressEvent* progress,
+                                             IRequest* request);
   static ERRORCODES CalculateAverageSpectrumForSingleClass(unsigned int c,
                                                            const ISpectraSeqAccess& spectra,
                                                            const Calibrators& calibrators,
                                                            Result& result);
   static ERRORCODES Average(const Sequences& classes, const CalibratorTable& calibrators,
-                            const Writers* writers, IProgressEvent* progress,
-                            CClassificationSpectrum& average);
+                            const CCalibrator* axis, const Writers* writers,
+                            IProgressEvent* progress, CClassificationSpectrum& average);
   static ISpectraSeqWrite* WriterOf(const Writers* writers, std::size_t c) {
     return writers != nullptr && c < writers->size() ? (*writers)[c] : nullptr;
   }
@@ -71,12 +72,15 @@ class CClassificationPrepArea : public CClassificationPrep {
   static ERRORCODES GetOriginalCalibrator(const ISpectraSeqAccess& spectra,
                                           Calibrators& calibrators);
   static ERRORCODES GetOriginalCalibrator(const Sequences& classes, CalibratorTable& calibrators);
-  // Also starts the preparation of the model, which the features complete.
+  // Also gives the axis of the average, and starts the preparation of the model, which the features
+  // complete.
   static ERRORCODES FindCalibrators(const Parameter& parameter, const Sequences& classes,
-                                    CalibratorTable& calibrators, CClassificationModel& model,
-                                    IProgressEvent* progress, IRequest* request);
-  // Gives the model its reference masses. Spectra of which none share a peak are refused.
-  static ERRORCODES RecalibrateTrainingSpectra(const Sequences& classes, const CCalibrator& axis,
+                                    CalibratorTable& calibrators, CCalibrator& axis,
+                                    CClassificationModel& model, IProgressEvent* progress,
+                                    IRequest* request);
+  // Aligns the axis too, and gives the model its reference masses. Spectra of which none share a
+  // peak are refused.
+  static ERRORCODES RecalibrateTrainingSpectra(const Sequences& classes, CCalibrator& axis,
                                                CalibratorTable& calibrators,
                                                CClassificationModelPrepArea& model,
                                                IProgressEvent* progress, IRequest* request);

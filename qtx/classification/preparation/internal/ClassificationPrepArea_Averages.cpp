@@ -87,13 +87,14 @@ ERRORCODES Standardize(LoadedSpectrum& spectrum, const CCalibrator& calibrator,
 
 }  // namespace
 
-// Every class weighs the same. The axis is that of the very first spectrum.
+// Every class weighs the same.
 ERRORCODES Area::Average(const Sequences& classes, const CalibratorTable& calibrators,
-                         const Writers* writers, IProgressEvent* progress,
+                         const CCalibrator* axis, const Writers* writers, IProgressEvent* progress,
                          CClassificationSpectrum& average) {
   MeanSpectrum mean;
-  ERRORCODES error = ForEachSpectrum(
-      *classes[0], 1, [&](const LoadedSpectrum& first) { return mean.Start(first.calibrator); });
+  ERRORCODES error = ForEachSpectrum(*classes[0], 1, [&](const LoadedSpectrum& first) {
+    return mean.Start(axis != nullptr ? *axis : first.calibrator);
+  });
   if (error != CQTXError::QTX_OK) return error;
 
   const auto calibratorsOf = [&](std::size_t c) {
@@ -125,12 +126,13 @@ ERRORCODES Area::Average(const Sequences& classes, const CalibratorTable& calibr
 
 ERRORCODES Area::CalculateAverageSpectrum(const Sequences& classes,
                                           const CalibratorTable& calibrators,
-                                          const Writers* writers, Result& result,
-                                          IProgressEvent* progress, IRequest* request) {
+                                          const CCalibrator* axis, const Writers* writers,
+                                          Result& result, IProgressEvent* progress,
+                                          IRequest* request) {
   const LongOperation operation(progress, request);
   if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
   CClassificationSpectrum average;
-  const ERRORCODES error = Average(classes, calibrators, writers, progress, average);
+  const ERRORCODES error = Average(classes, calibrators, axis, writers, progress, average);
   if (error != CQTXError::QTX_OK) return error;
   result.Set_AverageSpectrum(average.m_x, average.m_y, average.m_calibrator);
   return operation.Finish();
@@ -141,7 +143,7 @@ ERRORCODES Area::CalculateAverageSpectrumForSingleClass(unsigned int c,
                                                         const Calibrators& calibrators,
                                                         Result& result) {
   CClassificationSpectrum average;
-  const ERRORCODES error = Average({&spectra}, {calibrators}, nullptr, nullptr, average);
+  const ERRORCODES error = Average({&spectra}, {calibrators}, nullptr, nullptr, nullptr, average);
   if (error != CQTXError::QTX_OK) return error;
   return result.Set_AverageSpectrum(c, average.m_x, average.m_y, average.m_calibrator);
 }

@@ -117,6 +117,7 @@ class WatchedSequence final : public ISpectraSeqAccess {
 struct Recalibration {
   std::optional<WatchedSequence> source;
   std::unique_ptr<const ISpectraSeqAccess> spectra;  // the same ones, with their new calibrators
+  CCalibrator axis;                                  // that of their sum
   std::vector<double> referenceMasses;
 };
 
@@ -141,6 +142,7 @@ ERRORCODES RecalibrateSequence(const ISpectraSeqAccess& spectra,
   recalibration.spectra.reset(reader);
   CSpectraSeqFilterResult sum;
   result.Get_SpectraSeqResult(sum);
+  sum.Get_Calibrator(recalibration.axis);
   sum.Get_CalibList(recalibration.referenceMasses);
   return operation.Finish();
 }
@@ -187,8 +189,9 @@ ERRORCODES Area::GetOriginalCalibrator(const Sequences& classes, CalibratorTable
 }
 
 ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& classes,
-                                 CalibratorTable& calibrators, CClassificationModel& model,
-                                 IProgressEvent* progress, IRequest* request) {
+                                 CalibratorTable& calibrators, CCalibrator& axis,
+                                 CClassificationModel& model, IProgressEvent* progress,
+                                 IRequest* request) {
   const LongOperation operation(progress, request);
   if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
   LoadedSpectrum first;
@@ -198,14 +201,14 @@ ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& cl
   if (error != CQTXError::QTX_OK) return error;
   if (!first.calibrator.GetCalibrationStatus()) return CQTXError::CCLASSIFICATION_INTERNAL;
   first.CompleteFor(first.calibrator);
+  axis = first.calibrator;
   error = StartModel(parameter, first, preparation, {&measuring, request});
   if (error != CQTXError::QTX_OK) return error;
 
   if (parameter.Get_UseReCalibration()) {
     preparation.Set_MaximalPeakShift(parameter.Get_MaximalPeakShift());
     CProgressEvent aligning = operation.Part(0.1, 1.0);
-    error = RecalibrateTrainingSpectra(classes, first.calibrator, calibrators, preparation,
-                                       &aligning, request);
+    error = RecalibrateTrainingSpectra(classes, axis, calibrators, preparation, &aligning, request);
   } else {
     error = GetOriginalCalibrator(classes, calibrators);
     operation.Report(0.5);
@@ -215,7 +218,7 @@ ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& cl
   return operation.Finish();
 }
 
-ERRORCODES Area::RecalibrateTrainingSpectra(const Sequences& classes, const CCalibrator& axis,
+ERRORCODES Area::RecalibrateTrainingSpectra(const Sequences& classes, CCalibrator& axis,
                                             CalibratorTable& calibrators, Model& model,
                                             IProgressEvent* progress, IRequest* request) {
   ERRORCODES error;
@@ -230,6 +233,7 @@ ERRORCODES Area::RecalibrateTrainingSpectra(const Sequences& classes, const CCal
                               progress, request);
   if (error != CQTXError::QTX_OK) return error;
   if (recalibration.referenceMasses.empty()) return CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR;
+  axis = recalibration.axis;
   Model aligned(recalibration.referenceMasses, model.Get_PeakWidth(),
                 model.Get_PeakWidthApproach());
   aligned.Set_MaximalPeakShift(model.Get_MaximalPeakShift());
