@@ -180,6 +180,9 @@ TEST_F(ClassificationPrepArea, ABlankChangesNoWindow) {
                   Pointwise(DoubleNear(10), {1060, 1180, 1300, 1420, 1540}));
       FeatureRows rows;
       EXPECT_EQ(model.PrepareData(&first, true, rows, nullptr, nullptr, nullptr, nullptr), kOK);
+      std::ranges::fill(y, 0.0);  // no share of it can be integrated, but it has no peaks either
+      EXPECT_EQ(model.PrepareData(&first, true, rows, nullptr, nullptr, nullptr, nullptr),
+                isSingle ? kOK : CQTXError::CCLASSIFICATION_ZERO_TIC);
     }
   }
 }

@@ -110,7 +110,7 @@ void NormalizeTrainingData(Methods::NORMALIZATION_METHOD method, FeatureData& da
     return;
   }
   model.Set_Normalization(first, second, method);
-  if (!first.empty()) progress.Set_ProgressValue(0.0);
+  if (!first.empty()) progress.Set_ProgressValue(0.0);  // the constants are found
   for (std::size_t c = 0; c < data.size(); ++c) {
     Normalize(model, data[c]);
     progress.Set_ProgressValue((c + 1.0) / data.size());
