@@ -75,13 +75,6 @@ void CPerioTab::AddSingleIsotopeAtoms() {
   }
 }
 
-boost::shared_ptr<CPerioTab> CPerioTab::CopyToChange(const std::string& symbol) const {
-  auto copy = boost::make_shared<CPerioTab>(*this);
-  const auto entry = copy->m_AtomsMap.find(symbol);
-  if (entry != copy->m_AtomsMap.end()) entry->second = boost::make_shared<CAtoms>(*entry->second);
-  return copy;
-}
-
 int CPerioTab::GetAtom(const std::string& symbol, boost::shared_ptr<CAtoms>& atom) {
   if (LookUp(m_AtomsMap, symbol, atom) == CQTXError::QTX_OK) return CQTXError::QTX_OK;
   return AddUserDefinedAtom(symbol, atom);

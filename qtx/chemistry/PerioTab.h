@@ -37,10 +37,10 @@ class CPerioTab {
   // equal shares of all their isotopes. Records that are there already stay.
   int InitPerioTab();
 
-  // Reads a text as PrintOut writes it, and normalises all abundances. The isotopes of a block take
-  // the place of those that the table has; isotope lines without the block's first line are added
-  // to them. Records that are new are marked as modified or not. Malformed lines are skipped; a
-  // stream that is missing or has failed changes nothing.
+  // Reads a text as PrintOut writes it, and normalises all abundances. The isotopes of a block
+  // whose abundances sum to 1 take the place of those that the table has; others are added to them,
+  // or replace the one of their mass number. Records that are new are marked as modified or not.
+  // Malformed lines are skipped; a stream that is missing or has failed changes nothing.
   int InitPerioTabStream(std::istream* stream, bool modified);
 
   // QTX_OK once the table has been filled in either way, PERIOTAB_NOTINIT before.
@@ -104,8 +104,6 @@ class CPerioTab {
 
   void CheckAllAbundances();
   void AddSingleIsotopeAtoms();
-  // A copy in which this symbol can be changed without changing it here.
-  boost::shared_ptr<CPerioTab> CopyToChange(const std::string& symbol) const;
 
   int m_status = CQTXError::PERIOTAB_NOTINIT;
   std::map<std::string, boost::shared_ptr<CAtoms>> m_AtomsMap;

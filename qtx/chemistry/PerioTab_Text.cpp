@@ -1,6 +1,8 @@
 // The text form of the periodic table.
 
+#include <algorithm>
 #include <boost/make_shared.hpp>
+#include <cmath>
 #include <istream>
 #include <optional>
 #include <ostream>
@@ -62,31 +64,48 @@ std::optional<IsotopeLine> ReadIsotope(std::vector<std::string_view> fields) {
                      SaturatingCast<int>(*valency)};
 }
 
+// Whether a block has all isotopes of its record, as PrintOut writes them.
+bool IsComplete(const std::vector<IsotopeLine>& block) {
+  constexpr double kRounding = 1e-9;
+  double sum = 0.0;
+  for (const IsotopeLine& isotope : block) sum += isotope.abundance;
+  return std::abs(sum - 1.0) < kRounding;
+}
+
 }  // namespace
 
 int CPerioTab::InitPerioTabStream(std::istream* stream, bool modified) {
   if (stream == nullptr || stream->fail()) return m_status;
   unsigned int atomicNumber = 0;
-  std::string begunSymbol;  // of a block whose isotopes are still to come
+  const auto insert = [&](const IsotopeLine& isotope) {
+    boost::shared_ptr<CAtoms>& record = m_AtomsMap[isotope.symbol];
+    if (!record) {
+      record = boost::make_shared<CAtoms>(isotope.symbol, atomicNumber);
+      record->Set_IsModifiedAtom(modified);
+    }
+    record->InsertMass(isotope.mass, isotope.abundance, isotope.valency);
+  };
+
+  std::string symbol;  // of the block
+  std::vector<IsotopeLine> block;
+  const auto insertBlock = [&] {
+    const auto record = m_AtomsMap.find(symbol);
+    if (record != m_AtomsMap.end() && IsComplete(block)) record->second->Clear();
+    std::ranges::for_each(block, insert);
+    block.clear();
+  };
   for (std::string line; std::getline(*stream, line);) {
     const std::vector<std::string_view> fields = FieldsOf(line);
     if (fields.size() < 3) continue;
     if (fields[0].starts_with('*')) {
+      insertBlock();
       atomicNumber = SaturatingCast<unsigned int>(ParseLeadingDouble(fields[2]));
-      begunSymbol = fields[0].substr(1);
+      symbol = fields[0].substr(1);
     } else if (const auto isotope = ReadIsotope(fields)) {
-      boost::shared_ptr<CAtoms>& record = m_AtomsMap[isotope->symbol];
-      if (!record) {
-        record = boost::make_shared<CAtoms>(isotope->symbol, atomicNumber);
-        record->Set_IsModifiedAtom(modified);
-      }
-      if (isotope->symbol == begunSymbol) {
-        record->Clear();
-        begunSymbol.clear();
-      }
-      record->InsertMass(isotope->mass, isotope->abundance, isotope->valency);
+      isotope->symbol == symbol ? block.push_back(*isotope) : insert(*isotope);
     }
   }
+  insertBlock();
   CheckAllAbundances();
   return m_status = CQTXError::QTX_OK;
 }

@@ -111,6 +111,11 @@ TEST(PerioTab, ABlockReplacesTheIsotopesAndALineAddsToThem) {
   std::istringstream line("13C 13.0 1 4");
   loaded.InitPerioTabStream(&line, false);
   EXPECT_EQ(Record(loaded, "C").GetAveMass(), 12.5);
+
+  loaded = *FilledTable();
+  std::istringstream partOfBlock("*C 1 6\n14C 14.003242 0.01 4");
+  loaded.InitPerioTabStream(&partOfBlock, false);
+  EXPECT_NEAR(Record(loaded, "C").GetAveMass(), (12.0107359 + 0.14003242) / 1.01, 1e-6);
 }
 
 TEST(PerioTab, TheReaderSkipsMalformedLines) {

@@ -114,6 +114,7 @@ class CStoechiometry {
 
  private:
   struct PeakShape;
+  class SharedTable;
   static const boost::shared_ptr<CPerioTab>& BuiltInTable();
 
   // What follows from the description.

@@ -43,14 +43,13 @@ const std::vector<unsigned int>& NaturalMassNumbers() {
   return numbers;
 }
 
-// A label such as 13C or 15N adds neutrons and no valency. For the nitrogen rule such an atom
-// weighs what it does in nature; deuterium is counted apart.
-unsigned int NominalMass(const CAtoms& atom) {
+// What an atom such as 13C or 15N weighs more than its element does in nature. Deuterium is counted
+// apart.
+unsigned int NeutronsOfLabel(const CAtoms& atom, unsigned int massNumber) {
   const unsigned int atomicNumber = atom.Get_AtomicNumber();
   const std::vector<unsigned int>& natural = NaturalMassNumbers();
   const bool isKnown = atomicNumber != kHydrogen && atomicNumber < natural.size();
-  return isKnown && natural[atomicNumber] > 0 ? natural[atomicNumber]
-                                              : Summand(atom.GetMostProbMass());
+  return isKnown && natural[atomicNumber] > 0 ? massNumber - natural[atomicNumber] : 0;
 }
 
 void AddBlocks(ChemicalRulesData& sum, const ChemicalRulesData& block, double count) {
@@ -62,6 +61,7 @@ void AddBlocks(ChemicalRulesData& sum, const ChemicalRulesData& block, double co
   sum.deuterium += times * block.deuterium;
   sum.nominalMass += times * block.nominalMass;
   sum.valenceSum += count * block.valenceSum;
+  sum.labelNeutrons += times * block.labelNeutrons;
 }
 
 }  // namespace
@@ -132,8 +132,10 @@ void CSumFormulaProperties::ChemicalRulesACCore(const AC& composition, bool coun
   if (countDeuterium) data.deuterium = DNumber(composition);
   for (const auto& [record, count] : composition) {
     if (!record) continue;
-    data.nominalMass += Summand(count) * NominalMass(*record);
+    const unsigned int massNumber = Summand(record->GetMostProbMass());
+    data.nominalMass += Summand(count) * massNumber;
     data.valenceSum += (record->Valency() - 2.0) * count;
+    data.labelNeutrons += Summand(count) * NeutronsOfLabel(*record, massNumber);
   }
 }
 
@@ -175,7 +177,9 @@ void CSumFormulaProperties::ChemicalRules(
 
   doubleBondEquivalents = sum.valenceSum / 2.0 + 1.0;
   evenElectrons = (Summand(2.0 * std::abs(doubleBondEquivalents)) + charges) % 2 == 0;
-  const bool evenSum = (charges + sum.deuterium + sum.nominalMass + sum.nitrogen) % 2 == 0;
+  // The rule is about the masses in nature: a label adds neutrons, and no valency.
+  const unsigned int naturalMass = sum.nominalMass - sum.labelNeutrons;
+  const bool evenSum = (charges + sum.deuterium + naturalMass + sum.nitrogen) % 2 == 0;
   nitrogenRule = evenSum == evenElectrons;
 }
 

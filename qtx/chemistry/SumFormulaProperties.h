@@ -14,9 +14,10 @@ struct ChemicalRulesData {
   unsigned int hydrogen = 0;  // deuterium included
   unsigned int nitrogen = 0;
   unsigned int oxygen = 0;
-  unsigned int deuterium = 0;    // 0 unless asked for
-  unsigned int nominalMass = 0;  // of the most abundant isotopes, those in nature but for hydrogen
-  double valenceSum = 0.0;       // of valency - 2 over all atoms
+  unsigned int deuterium = 0;      // 0 unless asked for
+  unsigned int nominalMass = 0;    // of the most abundant isotopes
+  double valenceSum = 0.0;         // of valency - 2 over all atoms
+  unsigned int labelNeutrons = 0;  // of nominalMass what labels other than deuterium add
 };
 
 // The weights of a composition, in Da, and the rules that tell plausible formulas from others.

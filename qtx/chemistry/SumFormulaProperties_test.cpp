@@ -55,6 +55,9 @@ TEST(SumFormulaProperties, RulesOfKnownIons) {
   EXPECT_EQ(labelled.hc, 2.0);
   EXPECT_EQ(labelled.co, 2.0);
   EXPECT_EQ(labelled.cn, 0x1p1023);
+  ChemicalRulesData data;
+  kProperties.ChemicalRulesACCore(CompositionOf("^13C6H12O6"), true, data);
+  EXPECT_EQ(data.nominalMass, 186u);
 }
 
 TEST(SumFormulaProperties, BlocksCountLikeTheirAtoms) {

@@ -15,7 +15,7 @@ struct Residue {
   char code;
   Kind kind;  // of the side chain
   // By table: the pKa of the N-terminus, the C-terminus and the side chain, and the isoelectric
-  // point of the free amino acid, which lies halfway between two of its pKa.
+  // point of the free amino acid.
   double nTerminus[3], cTerminus[3], sideChain[3], freeAminoAcid[3];
   // The fixed set. A terminus of 0 has the common value.
   double fixedNTerminus, fixedCTerminus, fixedSideChain;
@@ -38,19 +38,19 @@ constexpr Residue kResidues[] = {
     {'Q', kNone, {9.1, 9.13, 7.7}, {2.2, 2.17, 3.2}, {0, 0, 0},
      {5.65, 5.65, 5.45}, 0, 0, 0},
     {'P', kNone, {10.6, 10.62, 9}, {2, 1.98, 3.2}, {0, 0, 0},
-     {6.3, 6.3, 6.1}, 8.36, 0, 0},
+     {6.97, 6.96, 6.1}, 8.36, 0, 0},
     {'G', kNone, {9.8, 9.78, 8.2}, {2.4, 2.35, 3.2}, {0, 0, 0},
-     {6.1, 6.07, 5.7}, 0, 0, 0},
+     {6.98, 6.97, 5.7}, 0, 0, 0},
     {'A', kNone, {9.9, 9.87, 8.2}, {2.4, 2.34, 3.2}, {0, 0, 0},
-     {6.15, 6.11, 5.7}, 7.59, 0, 0},
+     {6.98, 6.98, 5.7}, 7.59, 0, 0},
     {'V', kNone, {9.7, 9.68, 8.2}, {2.3, 2.3, 3.2}, {0, 0, 0},
      {6, 5.99, 5.7}, 7.44, 0, 0},
     {'C', kAcid, {10.8, 10.4, 7.3}, {1.7, 1.93, 2.75}, {8.3, 8.26, 10.3},
-     {5, 5.1, 5.02}, 0, 0, 9},
+     {6.93, 6.96, 5.02}, 0, 0, 9},
     {'M', kNone, {9.3, 9.24, 9.2}, {2.1, 2.28, 3.2}, {0, 0, 0},
      {5.7, 5.76, 6.2}, 7, 0, 0},
     {'I', kNone, {9.8, 9.72, 8.2}, {2.3, 2.34, 3.2}, {0, 0, 0},
-     {6.05, 6.03, 5.7}, 0, 0, 0},
+     {6.97, 6.03, 5.7}, 0, 0, 0},
     {'L', kNone, {9.7, 9.67, 8.2}, {2.3, 2.35, 3.2}, {0, 0, 0},
      {6, 6.01, 5.7}, 0, 0, 0},
     {'Y', kAcid, {9.1, 9.11, 7.7}, {2.2, 2.2, 3.2}, {10.1, 10.11, 10.3},

@@ -68,6 +68,20 @@ Code CheckPatterns(std::size_t formulas, const Patterns& masses, const Patterns&
   return ok ? CQTXError::QTX_OK : CQTXError::CFORMULASCORING_ARRAYSIZE;
 }
 
+double SizeOf(const CBasePeakFinderResult& peaks, unsigned int i, bool useAreas) {
+  return useAreas ? peaks.Get_Area(i) : peaks.Get_Intensity(i);
+}
+
+// What a peak that is not in the list may have: one count, or a thousandth of the strongest peak in
+// spectra of another unit.
+double SizeOfMissingPeak(const CBasePeakFinderResult& peaks, bool useAreas) {
+  double strongest = 0.0;
+  for (unsigned int i = 0; i < peaks.Size(); ++i) {
+    strongest = std::max(strongest, SizeOf(peaks, i, useAreas));
+  }
+  return std::min(strongest / 1000.0, 1.0);
+}
+
 // The peaks within half a Da of the range of any pattern, in ascending order.
 Indices PeaksNear(const Patterns& patterns, const std::vector<double>& masses) {
   constexpr double kMargin = 0.5;
@@ -155,11 +169,13 @@ Code CFormulaScoring::Score(CBasePeakFinderResult& peaks, const std::vector<AC>&
   if (code != CQTXError::QTX_OK) return code;
   assignedPeaks = FindMeasuredPeaks(patternMZ, masses);
 
+  const double missing = SizeOfMissingPeak(peaks, useAreas);
   std::vector<MatchedLine> lines;
   for (std::size_t f = 0; f < formulas.size(); ++f) {
     lines.clear();
     for (std::size_t i = 0; i < patternMZ[f].size(); ++i) {
-      lines.push_back({patternMZ[f][i], patternIntensities[f][i]});
+      const double mass = patternMZ[f][i];
+      lines.push_back({mass, patternIntensities[f][i], mass, missing});
       if (!assignedPeaks.empty())
         Measure(peaks, masses, assignedPeaks[f][i], useAreas, lines.back());
     }
@@ -184,7 +200,7 @@ void CFormulaScoring::Measure(const CBasePeakFinderResult& peaks, const std::vec
 
   double intensity = 0.0, offset = 0.0, width = 0.0;
   for (unsigned int i = first; i < end; ++i) {
-    const double weight = useAreas ? peaks.Get_Area(i) : peaks.Get_Intensity(i);
+    const double weight = SizeOf(peaks, i, useAreas);
     intensity += weight;
     offset += weight * (masses[i] - masses[nearest]);
     if (m_usePeakWidth) width += weight * peaks.Get_Width(i);

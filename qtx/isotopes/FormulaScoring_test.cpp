@@ -13,7 +13,6 @@ using namespace internal;
 using testing::DoubleNear;
 using testing::Each;
 using testing::ElementsAre;
-using testing::Pointwise;
 
 enum Score {
   kResidual,
@@ -32,12 +31,14 @@ enum Score {
 
 // All outputs, for singly charged ions.
 struct Scoring : CFormulaScoring {
+  static constexpr double kStrongest = 1e5;  // counts of a peak of intensity 1
+
   int Run(const LineList& measured, const std::vector<AC>& formulas, bool useAreas = false) {
     peaks.Clear();
     for (std::size_t i = measured.size(); i-- > 0;) {
       tagPeakFinderResult peak;
       peak.Set_Mass(measured.masses[i]);
-      peak.Set_Intensity(1e5 * measured.intensities[i]);
+      peak.Set_Intensity(kStrongest * measured.intensities[i]);
       peak.Set_Width(0.1);
       peaks.push_back_PeakItem(peak);
     }
@@ -221,15 +222,13 @@ TEST(FormulaScoring, FormulasWithoutAMatchComeLastAndSpoilNothing) {
   EXPECT_EQ(Scoring().Run(measured, {}), CQTXError::QTX_OK);
 }
 
-TEST(FormulaScoring, AMissingPeakIsNothingInAnyUnit) {
-  const std::vector<AC> formulas = {CompositionOf("C9H20ClO2"), CompositionOf("C8H11N4O2")};
-  for (const double unit : {1e-5, 1.0, 1e3}) {
-    const Scoring scoring = Scored({{195.0877, 196.091}, {unit, 0.1 * unit}}, formulas);
-    const Scoring percent = Scored({{195.0877, 196.091}, {1e-3, 1e-4}}, formulas);
-    for (const Score score : {kResidual, kWeighted, kMass, kSpacing, kCombined, kSigma}) {
-      EXPECT_THAT(scoring.s[score], Pointwise(DoubleNear(1e-12), percent.s[score])) << score;
-    }
-    EXPECT_THAT(scoring.r[kResidual], ElementsAre(2u, 1u));
+TEST(FormulaScoring, AMissingPeakCountsOneOrLittleInAnyUnit) {
+  for (const auto& [strongest, residual] :
+       {std::pair(1e4, 0.005965), std::pair(1e3, 0.005411), std::pair(1.0, 0.005411)}) {
+    const double unit = strongest / Scoring::kStrongest;
+    const Scoring scoring =
+        Scored({{195.0877, 196.0907}, {unit, 0.095 * unit}}, {CompositionOf("C8H11N4O2")});
+    EXPECT_NEAR(scoring.s[kResidual][0], residual, 1e-6) << strongest;
   }
 }
 

@@ -18,14 +18,14 @@ using namespace internal;
 namespace {
 
 // With the numbers that the block has.
-AC CompositionOf(const CBuildingBlock& block, const CPerioTab& table) {
+AC CompositionOf(const CBuildingBlock& block, CPerioTab& table) {
   std::vector<CBlockElement> elements;
   block.GetElementList(elements);
   std::ranges::sort(elements, HillLess, &CBlockElement::Get_Symbol);
   AC composition;
   for (const CBlockElement& element : elements) {
-    boost::shared_ptr<const CAtoms> atom;
-    table.GetAtomConst(element.Get_Symbol(), atom);
+    boost::shared_ptr<CAtoms> atom;
+    table.GetAtom(element.Get_Symbol(), atom);
     composition.emplace_back(std::move(atom), element.Get_Number());
   }
   return composition;
@@ -69,12 +69,24 @@ struct CStoechiometry::PeakShape {
   double margin;  // of a grid, beside the outer lines
 };
 
+// Reading a formula adds nothing to it.
+class CStoechiometry::SharedTable : public CPerioTab {
+ public:
+  SharedTable() { InitPerioTab(); }
+  // A copy in which this symbol can be changed without changing it in the source.
+  SharedTable(const CPerioTab& source, const std::string& symbol) : CPerioTab(source) {
+    boost::shared_ptr<CAtoms> atom;
+    if (GetAtom(symbol, atom) != CQTXError::QTX_OK) return;
+    m_AtomsMap[symbol] = boost::make_shared<CAtoms>(*atom);
+  }
+
+  int AddUserDefinedAtom(const std::string& text, boost::shared_ptr<CAtoms>& atom) override {
+    return CPerioTab(*this).AddUserDefinedAtom(text, atom);
+  }
+};
+
 const boost::shared_ptr<CPerioTab>& CStoechiometry::BuiltInTable() {
-  static const auto table = [] {
-    const auto filled = boost::make_shared<CPerioTab>();
-    filled->InitPerioTab();
-    return filled;
-  }();
+  static const boost::shared_ptr<CPerioTab> table = boost::make_shared<SharedTable>();
   return table;
 }
 
@@ -118,7 +130,7 @@ int CStoechiometry::SetValuesForAtom(const std::string& symbol, unsigned int ato
                                      const std::vector<double>& abundances, unsigned int valency) {
   if (!m_table) return m_tableCode = CQTXError::PERIOTAB_NOIMPLEMENTATION;
   m_molecule.reset();
-  if (m_isTableShared) m_table = m_table->CopyToChange(symbol);
+  if (m_isTableShared) m_table = boost::make_shared<SharedTable>(*m_table, symbol);
   return m_tableCode = m_table->SetValuesForAtom(symbol, atomicNumber, masses, abundances, valency);
 }
 
@@ -126,7 +138,7 @@ int CStoechiometry::SetValuesForAtom(const std::string& symbol, const std::vecto
                                      const std::vector<double>& abundances, unsigned int valency) {
   if (!m_table) return m_tableCode = CQTXError::PERIOTAB_NOIMPLEMENTATION;
   m_molecule.reset();
-  if (m_isTableShared) m_table = m_table->CopyToChange(symbol);
+  if (m_isTableShared) m_table = boost::make_shared<SharedTable>(*m_table, symbol);
   return m_tableCode = m_table->SetValuesForAtom(symbol, masses, abundances, valency);
 }
 
@@ -153,17 +165,14 @@ CStoechiometry::Molecule* CStoechiometry::GetMolecule() const {
 }
 
 CStoechiometry::Molecule CStoechiometry::Build() const {
-  // An element such as C{13,99} is added to the table.
-  const bool addsElements = m_isTableShared && m_formula->find('{') != std::string::npos;
-  const auto table = addsElements ? boost::make_shared<CPerioTab>(*m_table) : m_table;
-  CBuildingBlock block(table, *m_formula, "");
+  CBuildingBlock block(m_table, *m_formula, "");
   if (block.GetStatus() != CQTXError::QTX_OK) return {block.GetStatus(), std::nullopt, {}};
 
   block.ResetNumbers();
   const CBuildingBlock oneBlock = block;
   const double charges = std::max(std::abs(double(m_charge)), 1.0);
   if (m_mass) block.CalcCompositionForMass(charges * *m_mass, false);
-  return {CQTXError::QTX_OK, oneBlock, CompositionOf(block, *table)};
+  return {CQTXError::QTX_OK, oneBlock, CompositionOf(block, *m_table)};
 }
 
 bool CStoechiometry::IsSound() const {

@@ -67,10 +67,11 @@ bool ReadCounts(const std::string& formula, CountedList<std::string>& compositio
   return words.size() % 2 == 0;
 }
 
-// Rewrites the text from `start` on with its counts multiplied.
+// Rewrites the text from `start` on with its counts multiplied. A multiplier without digits is 1.
 bool MultiplyTail(std::string& text, std::size_t start, std::string multiplier) {
   std::ranges::replace(multiplier, ',', '.');
-  const std::optional<double> factor = ParseDouble(multiplier);
+  const bool hasDigits = std::ranges::any_of(multiplier, IsDigit);
+  const std::optional<double> factor = hasDigits ? ParseDouble(multiplier) : 1.0;
   CountedList<std::string> group;
   if (!factor || !ReadCounts(text.substr(start), group)) return false;
   MultiplyCounts(group, *factor);

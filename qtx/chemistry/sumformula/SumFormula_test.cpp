@@ -93,6 +93,7 @@ TEST(ParsingTools, ExpandsGroupsAndSkipsNothing) {
                                             {"((CH3)2N)3", "C6H18N3"},
                                             {"(CH3)N(O)1", "CH3NO"},
                                             {"(CH3)01", "C1H3"},
+                                            {"Ca(OH).", "CaO1H1"},
                                             {"(CH3)2.5", "C2.5H7.5"},
                                             {"(CH3)2,5", "C2.5H7.5"},
                                             {"(C1000)1000", "C1000000"}}) {

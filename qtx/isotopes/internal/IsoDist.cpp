@@ -7,7 +7,6 @@
 #include <bit>
 #include <cmath>
 #include <complex>
-#include <numeric>
 #include <optional>
 
 #include "qtx/chemistry/SumFormulaProperties.h"
@@ -179,33 +178,29 @@ struct EvenMasses {
   double first, spacing;
 };
 
-// The isotopologues that are too weak to be kept make up a part of every nominal mass, and some
-// have nothing else. The exact mode knows how much each has: its lines share that, and one without
-// lines gets one at its mean mass.
-void CompleteNominalMasses(const AC& composition, double threshold, LineList& lines) {
-  constexpr double kLeastToComplete = 1e-9;  // of the strongest; the transforms are exact to 1e-16
+// The isotopologues of some nominal masses are all too weak to be kept. The exact mode knows how
+// much they have together: each such mass above the threshold gets one line, at its mean mass.
+void AddMissingNominalMasses(const AC& composition, double threshold, LineList& lines) {
+  constexpr double kLeastToAdd = 1e-9;  // of the strongest; the transforms are exact to 1e-16
   CIsoDist exact(&composition, 0);
   if (lines.empty() || exact.Calculate(0.0) != CQTXError::QTX_OK) return;
   const LineList& nominal = exact.Lines();
-  const double total = std::reduce(nominal.intensities.begin(), nominal.intensities.end());
-
   std::vector<double> kept(nominal.size());
-  std::vector<std::int64_t> places;
   for (std::size_t i = 0; i < lines.size(); ++i) {
-    places.push_back(NearestIndex(nominal.masses, lines.masses[i]));
-    kept[places.back()] += lines.intensities[i];
+    kept[NearestIndex(nominal.masses, lines.masses[i])] += lines.intensities[i];
   }
-  const double least = std::max(threshold, kLeastToComplete);
-  for (std::size_t i = 0; i < lines.size(); ++i) {
-    const double intensity = nominal.intensities[places[i]];
-    if (intensity > least) lines.intensities[i] *= intensity / total / kept[places[i]];
+  double ofLines = 0.0, ofMasses = 0.0;
+  for (std::size_t k = 0; k < nominal.size(); ++k) {
+    ofLines += kept[k];
+    if (kept[k] > 0.0) ofMasses += nominal.intensities[k];
   }
   for (std::size_t k = 0; k < nominal.size(); ++k) {
-    if (kept[k] > 0.0 || !(nominal.intensities[k] > least)) continue;
+    if (kept[k] > 0.0 || !(nominal.intensities[k] > std::max(threshold, kLeastToAdd))) continue;
     const auto place =
         std::ranges::lower_bound(lines.masses, nominal.masses[k]) - lines.masses.begin();
     lines.masses.insert(lines.masses.begin() + place, nominal.masses[k]);
-    lines.intensities.insert(lines.intensities.begin() + place, nominal.intensities[k] / total);
+    lines.intensities.insert(lines.intensities.begin() + place,
+                             nominal.intensities[k] * ofLines / ofMasses);
   }
 }
 
@@ -274,7 +269,7 @@ int CIsoDist::CalculateFineStructure(double threshold, double resolution) {
   CIsotopeCluster cluster(std::move(elements), width, threshold);
   if (!cluster.Calculate()) return Calculate(threshold);
   m_lines = cluster.Lines();
-  CompleteNominalMasses(wholeAtoms, threshold, m_lines);
+  AddMissingNominalMasses(wholeAtoms, threshold, m_lines);
   m_lines.ScaleToStrongest();
   m_lines.ApplyCharge(m_charge);
   return CQTXError::QTX_OK;

@@ -30,12 +30,13 @@ class CIsoDist {
   // pattern. The threshold is at least 0.001. Negative counts take atoms away.
   CQTXError::ERRORCODES CalculateNominal(double threshold);
 
-  // A line for each isotopologue that reaches the threshold. The weaker ones are added to those of
-  // the same nominal mass, or make up one line where there are none. Lines closer than
-  // 1 / resolution Da, and at most 0.25 Da, are merged. Counts lose their decimals. Where that is
-  // too much work the result is that of Calculate: for more than 1000 atoms or 11 isotopes of an
-  // element, and beyond a million lines of an element or ten million of the molecule. Reports its
-  // steps on standard output.
+  // A line for each isotopologue that reaches the threshold. The weaker ones are added to the lines
+  // of their nominal mass, unless the part of one element is already too weak; a nominal mass
+  // without lines gets one for all of its isotopologues. Lines closer than 1 / resolution Da, and
+  // at most 0.25 Da, are merged. Counts lose their decimals. Where that is too much work the result
+  // is that of Calculate: for more than 1000 atoms or 11 isotopes of an element, and beyond a
+  // million lines of an element or ten million of the molecule. Reports its steps on standard
+  // output.
   int CalculateFineStructure(double threshold, double resolution);
 
   const internal::LineList& Lines() const { return m_lines; }

@@ -189,7 +189,10 @@ TEST(FineStructure, WhatIsTooWeakAloneCountsInItsNominalMass) {
   const LineList lines = FineStructure(kInsulin, 0.01, 4.0),
                  expected = PatternOf(kInsulin, 0, 0.01);
   EXPECT_THAT(lines.masses, Pointwise(DoubleNear(0.02), expected.masses));
-  EXPECT_THAT(lines.intensities, Pointwise(DoubleNear(1e-9), expected.intensities));
+  EXPECT_THAT(lines.intensities, Pointwise(DoubleNear(0.02), expected.intensities));
+  // The 13C and the 18O of glucose reach the threshold, its 2H and 17O do not.
+  EXPECT_THAT(FineStructure("C6H12O6", 0.01, 1000.0).intensities,
+              Pointwise(DoubleNear(5e-6), {1.0, 0.06489, 0.01233}));
 }
 
 TEST(FineStructure, LeavesWhatIsTooLargeToTheExactMode) {

@@ -27,14 +27,16 @@ class RootMeanSquare {
   double m_sum = 0.0, m_weight = 0.0;
 };
 
-// Compares both patterns with their strongest lines at 1.
+// Compares both patterns with their strongest lines at 1. Lines without a peak count as 0.
 void CalculateSigma(Lines lines, PatternScores& scores) {
-  const double largestMeasured =
-      std::ranges::max(lines, {}, &MatchedLine::measuredIntensity).measuredIntensity;
+  const auto measured = [](const MatchedLine& line) {
+    return line.matched ? line.measuredIntensity : 0.0;
+  };
+  const double largestMeasured = measured(std::ranges::max(lines, {}, measured));
   const double largest = std::ranges::max(lines, {}, &MatchedLine::intensity).intensity;
   RootMeanSquare intensity, mass;
   for (const MatchedLine& line : lines) {
-    const double height = line.measuredIntensity / largestMeasured;
+    const double height = measured(line) / largestMeasured;
     intensity.Add(height - line.intensity / largest, 1.0);
     mass.Add(line.Error() * height, 1.0);
   }

@@ -5,10 +5,11 @@
 
 namespace ZELM::QTX::internal {
 
-// A calculated line with what was measured there: without a peak nothing, at its own mass.
+// A calculated line with what was measured there. Without a peak it keeps its own mass and has the
+// intensity of a peak that is too weak to be found.
 struct MatchedLine {
   double mass, intensity;
-  double measuredMass = mass, measuredIntensity = 0.0;
+  double measuredMass, measuredIntensity;
   bool matched = false;
 
   double Error() const { return mass - measuredMass; }
