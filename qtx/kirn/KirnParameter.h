@@ -35,9 +35,10 @@ namespace ZELM::QTX {
 // Which kind of spectrum suits:
 //
 //   singly charged ions of a time-of-flight instrument      SPECTRUM_TOF, the default there
-//   several charges, resolved: time of flight, ICR          SPECTRUM_TOF_HIGH_CHARGES, the default
-//                                                           of ICR and, with a ChargeLimit above 2,
-//                                                           of time of flight
+//   several charges, resolved: digests, also of ICR         SPECTRUM_TOF_HIGH_CHARGES, the default
+//                                                           of time of flight with a ChargeLimit
+//                                                           above 2
+//   ICR: singly charged ions, and series of charge states   SPECTRUM_ICR, the default there
 //   ion traps, with charges up to 4                         SPECTRUM_ION_TRAP, the default there
 //   broad peaks of linear instruments, and fragments        SPECTRUM_LINEAR, SPECTRUM_FRAGMENTS
 //
@@ -46,11 +47,12 @@ namespace ZELM::QTX {
 // shows the molecule at a neighbouring charge as well, and else report its peaks as several singly
 // charged patterns. A neighbour of higher charge counts only when it is the weaker one.
 //
-// In an ion trap the noise follows from the counts, unless Set_HalvornAnalyticalNoise or
-// Set_HalvornElectronicNoise gives it.
+// In an ion trap the least noise is that of single ions, or 100 where nothing tells of them, unless
+// Set_HalvornAnalyticalNoise or Set_HalvornElectronicNoise gives it.
 //
 // A peak that is cut off at the limit of the detector, so that three points or more in a row have
-// the highest intensity of the spectrum, is completed from its flanks. Its height is an estimate.
+// the highest intensity of the spectrum, is completed from its flanks, unless its top is half an
+// m/z wide. Its height is an estimate.
 //
 // The kinds SPECTRUM_TOF and its variants fit peaks with a tail and report the mass of the maximum,
 // which lies below the centroid; see Set_UseEMGForTOF.
@@ -67,6 +69,7 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   static constexpr double kDefaultFlatnessBaseline = 0.5;
   static constexpr double kDefaultWidthFragments = 0.75;
   static constexpr double kDefaultICATPartnerThreshSN = 2.0;
+  static constexpr double kDefaultIonTrapNoise = 100.0;
 
   CKirnParameter();
   CKirnParameter(const CKirnParameter&) = default;
@@ -98,7 +101,7 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   // pattern fit every charge up to the limit whose isotopes have a data point between them, so that
   // a high limit costs time.
   //
-  // By default the limit is 20 for ICR instruments, 4 for SPECTRUM_TOF_HIGH_CHARGES and
+  // By default the limit is 20 for SPECTRUM_ICR, 4 for SPECTRUM_TOF_HIGH_CHARGES and
   // SPECTRUM_ION_TRAP, 1 for SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS, and 2 for the others. All
   // charges up to it are reported, but with SPECTRUM_TOF and its variants single ones alone.
   void Set_ChargeLimit(int charge) { m_own.chargeLimit.Set(charge); }

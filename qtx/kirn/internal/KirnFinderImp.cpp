@@ -9,7 +9,6 @@
 #include "qtx/filters/FilterBase.h"
 #include "qtx/foundation/internal/Guarded.h"
 #include "qtx/kirn/internal/PatternDelivery.h"
-#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 namespace ZELM::QTX {
@@ -145,9 +144,10 @@ int CKirnFinderImp::Run(const KirnSettings& settings, std::vector<double>* x,
   m_pYValues = y;
   try {
     m_runSettings = settings;
-    m_saturated = FindSaturatedPeaks(*y);
+    // The filters that follow leave no plateaus.
+    const std::vector<Plateau> saturated = FindSaturatedPeaks(*y);
     const int error = PrepareRun(*calibrator);
-    return error != CQTXError::QTX_OK ? error : DoKirnStd();
+    return error != CQTXError::QTX_OK ? error : DoKirnStd(saturated);
   } catch (const std::bad_alloc&) {
     return CQTXError::KIRN_OUT_OF_MEMORY;
   }
@@ -169,11 +169,6 @@ int CKirnFinderImp::PrepareRun(const CCalibrator& calibrator) {
   m_runSettings.endMass =
       std::min({m_runSettings.endMass, m_calibrator.IndexToMass(last), KirnSettings::kHighestMass});
 
-  if (m_runSettings.kind.IsIonTrap() && !m_runSettings.analyticalNoise &&
-      !m_runSettings.electronicNoise) {
-    m_runSettings.analyticalNoise = MeanNoiseOverFloor(*m_pYValues);
-  }
-
   boost::shared_ptr<CPerioTab> table;
   m_parameter.Get_PerioTab(table);
   InputData.emplace(&m_calibrator);
@@ -194,10 +189,19 @@ int CKirnFinderImp::RemoveChemicalNoise() {
   return error == CQTXError::FILTER_INVALID_PARAMETER_VALUE ? CQTXError::QTX_OK : error;
 }
 
-int CKirnFinderImp::DoKirnStd() {
+int CKirnFinderImp::DoKirnStd(const std::vector<Plateau>& saturated) {
+  // A broader plateau is no peak, but several isotopes that have merged.
+  constexpr double kBroadestTop = 0.5;  // in m/z
   m_abInitioBaseline.InitFromParameter(m_runSettings, static_cast<int>(m_pYValues->size()) - 1);
   int error = m_abInitioBaseline.Do_AbInitioBaseline(this);
   if (error != CQTXError::QTX_OK) return error;
+  InputData->m_intensitiesData = *m_pYValues;
+  for (const Plateau& plateau : saturated) {
+    if (m_calibrator.IndexToMass(plateau.last) - m_calibrator.IndexToMass(plateau.first) <
+        kBroadestTop) {
+      CompletePeak(plateau, InputData->m_intensitiesData);
+    }
+  }
   error = m_detectPeaks.Do_DetectPeaks(this);
 
   const std::vector<double>& baseline = m_abInitioBaseline.Baseline();

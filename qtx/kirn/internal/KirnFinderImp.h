@@ -39,7 +39,6 @@ class CKirnFinderImp : public CFinderBaseImp {
   std::optional<CKirnInputData> InputData;
   std::vector<double>* m_pXValues = nullptr;
   std::vector<double>* m_pYValues = nullptr;
-  std::vector<internal::Plateau> m_saturated;  // peaks of the spectrum as it was given
   CKirnResult m_result;
   internal::RecordsByMass m_accepted;  // the records of the result, while the loop adds to them
   // Of the current candidate: the series that it belongs to, which is the candidate alone until the
@@ -60,7 +59,7 @@ class CKirnFinderImp : public CFinderBaseImp {
   int Run(const internal::KirnSettings& settings, std::vector<double>* x, std::vector<double>* y);
   int PrepareRun(const CCalibrator& calibrator);
   int RemoveChemicalNoise();
-  int DoKirnStd();
+  int DoKirnStd(const std::vector<internal::Plateau>& saturated);
 
   internal::KirnSettings m_settings;
   CCalibrator m_calibrator;  // of the run, which sets its limits and may leave an error in it

@@ -124,22 +124,6 @@ TEST(KirnFinder, NarrowPatternsOfAnyChargeAreFoundAlone) {
   }
 }
 
-// Of a magnitude all noise is positive, and between narrow isotopes there is room for many peaks.
-TEST(KirnFinder, NoiseBetweenNarrowIsotopesDoesNotDecideOnTheCharge) {
-  constexpr double kResolution = 60000.0;
-  for (const Ion& ion : {Ion{518.8, 2, 500.0}, {563.18, 2, 500.0}, {692.68, 1, 500.0}}) {
-    for (unsigned int seed = 1; seed <= 12; ++seed) {
-      PeptideSpectrum spectrum(ion.mz - 12.0, ion.mz + 14.0, 0.2 * ion.mz / kResolution, 0.0, seed);
-      spectrum.Add(ion, ion.mz / kResolution);
-      for (double& value : spectrum.y) value = std::abs(value);
-      CKirnParameter settings = SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_HIGH_CHARGES);
-      settings.Set_ChargeLimit(20);
-      settings.Set_ThreshSN(CKirnParameter::kDefaultThreshSN);
-      ExpectIons(Annotate(spectrum, settings), spectrum.ions, 0.001);
-    }
-  }
-}
-
 TEST(KirnFinder, NarrowPatternsComeBackOnceAndWithinATenthOfAPpm) {
   for (const double mz : {2500.2, 3800.9, 4200.1, 6000.0}) {
     PeptideSpectrum spectrum(mz - 10.0, mz + 20.0, 0.02 / 6.0);
@@ -205,6 +189,15 @@ TEST(KirnFinder, IonTrapPatternsAreTheSameInAnyUnitOfIntensity) {
     for (const tagKirnFinderResult& found : result.GetResultRef())
       EXPECT_NEAR(found.m_dWidth / kWidth, 1.0, 0.05) << unit;
   }
+}
+
+TEST(KirnFinder, IonTrapSpectraWithoutZerosAreMoreThanNoise) {
+  PeptideSpectrum spectrum(950.0, 1100.0, 0.05, 50.0);
+  spectrum.Add({1010.55, 1, 3000.0}, 0.3);
+  CKirnParameter settings;
+  settings.Set_Calibrator(spectrum.calibrator);
+  settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
+  ExpectIons(Annotate(spectrum, settings), spectrum.ions);
 }
 
 TEST(KirnFinder, HeavyPatternsAreReportedAtTheirMonoisotopicMass) {
@@ -339,12 +332,14 @@ TEST(KirnFinder, CentroidsCountTheTailsOfPeaks) {
   }
 }
 
-TEST(KirnFinder, PeaksWithoutIsotopesAreNoPeptides) {
+TEST(KirnFinder, PeaksWithoutIsotopesHaveNoTrustedCharge) {
   for (const int kind : {1, 3, 8}) {
     for (const double width : {0.15, 0.4}) {
       PeptideSpectrum spectrum(1000.0, 1050.0, 0.02);
       Gaussian{1025.5, width / kWidthOfSigma, 2000.0}.AddTo(spectrum.y, 1000.0, 0.02);
-      ExpectIons(Annotate(spectrum, SettingsFor(spectrum, kind)), {});
+      const CKirnResult result = Annotate(spectrum, SettingsFor(spectrum, kind));
+      ASSERT_EQ(result.Size(), 1u) << kind;
+      EXPECT_FALSE(result.GetResultRef()[0].TrustCharge) << kind;
     }
   }
 }
@@ -356,7 +351,21 @@ TEST(KirnFinder, PeaksCutOffByTheDetectorLeaveNoFalsePatterns) {
   ExpectIons(Annotate(spectrum, SettingsFor(spectrum, 1)), spectrum.ions);
 }
 
-TEST(KirnFinder, AnICRCalibratorIsEnoughToReadHighCharges) {
+TEST(KirnFinder, IsotopesThatMergeBelowTheLimitOfTheDetectorKeepTheirHeight) {
+  PeptideSpectrum spectrum(980.0, 1050.0, 0.05);
+  spectrum.Add({1010.5, 1, 2e5}, 0.5);
+  spectrum.Add({1030.5, 1, 5000.0}, 0.5);
+  for (double& value : spectrum.y) value = std::min(value, 1e4);
+  const CKirnResult result = Annotate(spectrum, SettingsFor(spectrum, 4));
+  bool hasNeighbour = false;
+  for (const tagKirnFinderResult& found : result.GetResultRef()) {
+    EXPECT_LT(found.m_dIntensity, 2e5);
+    hasNeighbour |= std::abs(found.m_dMass - 1030.5) < 0.05;
+  }
+  EXPECT_TRUE(hasNeighbour);
+}
+
+TEST(KirnFinder, AnICRCalibratorIsEnoughToReadSeriesOfCharges) {
   const CCalibrator calibrator = SevenTesla(4.0, 1 << 17);
   PeptideSpectrum spectrum = WithIons({});
   spectrum.calibrator = calibrator;
@@ -365,7 +374,7 @@ TEST(KirnFinder, AnICRCalibratorIsEnoughToReadHighCharges) {
   std::mt19937 random;
   std::normal_distribution<double> noise(0.0, PeptideSpectrum::kNoise);
   for (double& value : spectrum.y) value += noise(random);
-  for (const Ion& ion : {Ion{612.31, 2, 3000.0}, {803.92, 6, 4000.0}}) spectrum.Add(ion, 0.05);
+  for (int z = 1; z <= 4; ++z) spectrum.Add({Partner({1612.31, 1, 0.0}, z), z, 4000.0 / z}, 0.05);
   CKirnParameter settings;
   settings.Set_Calibrator(calibrator);
   settings.Set_ThreshSN(6.0);

@@ -5,6 +5,7 @@
 #include "qtx/filters/BaseLineParameter.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 
 namespace ZELM::QTX {
 
@@ -20,6 +21,18 @@ int RunFilter(CKirnFinderImp& finder, CFilterBase::E_FilterMode mode, const CPar
   if (error == CQTXError::QTX_OK) filter.GetResult(result, error);
   return error;
 }
+
+// The least noise of an ion trap: what the host has set, or else that of single ions.
+struct IonTrapNoise {
+  IonTrapNoise(const KirnSettings& settings, const std::vector<double>& intensities)
+      : analytical(settings.analyticalNoise), electronic(settings.electronicNoise) {
+    if (analytical || electronic) return;
+    const double ofIons = MeanNoiseOverFloor(intensities);
+    analytical = ofIons > 0.0 ? ofIons : CKirnParameter::kDefaultIonTrapNoise;
+  }
+
+  std::optional<double> analytical, electronic;
+};
 
 }  // namespace
 
@@ -62,8 +75,9 @@ int CKirnP_AbInitioBaseline::ByTopHat(CKirnFinderImp& finder) {
   if (settings.kind.instrumentMode != INSTRUMENT_UNKNOWN)
     topHat.Set_InstrumentMode(settings.kind.instrumentMode);
   if (settings.kind.IsIonTrap()) {
+    const IonTrapNoise least(settings, *finder.m_pYValues);
     topHat.Set_MinimalNoise(
-        std::max(settings.analyticalNoise.value_or(0.0), settings.electronicNoise.value_or(0.0)));
+        std::max(least.analytical.value_or(0.0), least.electronic.value_or(0.0)));
   }
   return Evaluate(finder, CFilterBase::TOP_HAT_BASELINE, topHat);
 }
@@ -86,10 +100,10 @@ int CKirnP_AbInitioBaseline::ByMedian(CKirnFinderImp& finder) {
 
 // Ion traps deliver spectra without a baseline, and with the same noise everywhere.
 int CKirnP_AbInitioBaseline::OfIonTrap(CKirnFinderImp& finder) {
-  const KirnSettings& settings = finder.m_runSettings;
+  const IonTrapNoise least(finder.m_runSettings, *finder.m_pYValues);
   CHalvornHistBaseLineParameter histogram;
-  if (settings.analyticalNoise) histogram.Set_HalvornAnalyticalNoise(*settings.analyticalNoise);
-  if (settings.electronicNoise) histogram.Set_HalvornElectronicNoise(*settings.electronicNoise);
+  if (least.analytical) histogram.Set_HalvornAnalyticalNoise(*least.analytical);
+  if (least.electronic) histogram.Set_HalvornElectronicNoise(*least.electronic);
   CBaseLineResult result;
   const int error = RunFilter(finder, CFilterBase::HALVORN_HIST_BASELINE, histogram, result);
 

@@ -10,7 +10,6 @@
 #include "qtx/kirn/internal/detect/LabelledPartners.h"
 #include "qtx/kirn/internal/detect/PatternChecks.h"
 #include "qtx/kirn/internal/detect/Refit.h"
-#include "qtx/kirn/internal/detect/Saturation.h"
 
 // Isotope patterns overlap, so each is fitted to what the stronger ones have left:
 //
@@ -42,9 +41,7 @@ void ApplyMonoisotopicMassShift(KirnRecords& records) {
 int CKirnP_DetectPeaks::Do_DetectPeaks(CKirnFinderImp* finder) {
   KirnSettings& settings = finder->m_runSettings;
   CKirnInputData& data = *finder->InputData;
-  data.n_data_points = static_cast<int>(finder->m_pYValues->size());
-  data.m_intensitiesData = *finder->m_pYValues;
-  for (const Plateau& plateau : finder->m_saturated) CompletePeak(plateau, data.m_intensitiesData);
+  data.n_data_points = static_cast<int>(data.m_intensitiesData.size());
   data.m_intensitiesResidual = data.m_intensitiesData;
 
   Candidates candidates = BuildPeakList(data, settings, finder->m_parameter);

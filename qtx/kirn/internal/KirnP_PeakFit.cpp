@@ -79,11 +79,11 @@ class RecordWriter {
   // Writes the values that belong to the Gaussian fit alone.
   MonoisotopicPeak WriteGaussian() {
     // Where a weak pattern's first peak lies far above its group, the group is not to be believed.
-    constexpr double kWeak = 1e4, kFarAbove = 0.15;
+    constexpr double kWeak = 1e6, kFarAbove = 0.15;  // in counts and in m/z
     double position = m_fit.position;
     if (m_finder.m_runSettings.kind.choice == KirnKind::Choice::kByShift) {
       m_record.Set_MzShift(m_fit.mzShift);
-      if (m_fit.amplitude < kWeak * m_fit.noise && m_fit.mzShift > kFarAbove)
+      if (m_fit.amplitude < kWeak && m_fit.mzShift > kFarAbove)
         position = m_calibrator.MassToDIndex(m_fit.massM1);
     }
 

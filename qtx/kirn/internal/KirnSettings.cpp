@@ -33,10 +33,8 @@ std::optional<LabelSettings> LabelsOf(const P& parameter) {
 std::optional<P::ENUM_SPECTRUMTYPE> KirnSettings::KindOf(const P& parameter,
                                                          const CCalibrator& calibrator) {
   if (const auto chosen = IfSet(parameter, &P::Get_KindOfSpectrum)) return chosen;
-  const auto usual = KirnKind::OfCalibration(calibrator.GetStrategyID(),
-                                             SettingOr(parameter, &P::Get_ChargeLimit, 0));
-  // The kind named after ICR asks for neighbouring charge states, which its ions seldom all have.
-  return usual == P::SPECTRUM_ICR ? P::SPECTRUM_TOF_HIGH_CHARGES : usual;
+  return KirnKind::OfCalibration(calibrator.GetStrategyID(),
+                                 SettingOr(parameter, &P::Get_ChargeLimit, 0));
 }
 
 KirnSettings::KirnSettings(const P& p, const CCalibrator& calibrator)
@@ -45,9 +43,6 @@ KirnSettings::KirnSettings(const P& p, const CCalibrator& calibrator)
       !SettingOr(p, &P::Get_UseEMGForTOF, true)) {
     kind.fitModel = KirnKind::FitModel::kGaussian;
   }
-  const auto ofInstrument = KirnKind::OfCalibration(calibrator.GetStrategyID(), 0);
-  if (ofInstrument == P::SPECTRUM_ICR && !IfSet(p, &P::Get_KindOfSpectrum))
-    kind.chargeLimit = KirnKind::Of(*ofInstrument).chargeLimit;
   startMass = std::max(SettingOr(p, &P::Get_StartMass, CCalibrator(calibrator).IndexToMass(0)),
                        kLowestMass);
   endMass = std::min(SettingOr(p, &P::Get_EndMass, kHighestMass), kHighestMass);

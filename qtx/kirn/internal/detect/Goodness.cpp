@@ -11,11 +11,11 @@
 // the residuals, in units of the noise, and by their mean, as a share of the pattern. So it grows
 // with the number of ions, and a strong pattern has to fit the better for it.
 //
-// Residuals alone are lenient with a peak that has no isotopes: a fit halves it, and is off by as
-// much as it explains. What a pattern claims and the data lack tells more. True patterns lack less
-// than a hundredth above the noise, the peaks of unresolved proteins a third and more; from a tenth
-// on the charge is a guess, and the goodness falls off as a Gaussian. In fragment spectra the width
-// is bound to that of the instrument, and what is missing tells of the width instead.
+// Residuals are lenient with a peak that has no isotopes: a fit halves it, and is off by as much as
+// it explains. What a pattern claims and the data lack tells more. True patterns of peptides lack
+// less than a hundredth above the noise, the peaks of unresolved proteins a third and more; from a
+// tenth on the charge is a guess. In fragment spectra the width is bound to that of the instrument,
+// and what is missing tells of the width instead.
 //
 // All peaks of a spectrum have much the same shape. Sigma and tail of each pattern are held against
 // their means over all, weighted by goodness so that the good ones set the measure, and so are the
@@ -153,10 +153,8 @@ void CalcGoodness(KirnRecords& records, std::span<const double> measured,
         record.ACSNRatio < kClearFirstPeak) {
       grade.ofFit *= record.ACSNRatio / kClearFirstPeak;
     }
-    if (!settings.kind.IsFragmentSpectrum()) {
-      grade.ofFit *= std::exp(-std::pow(grade.missing / kMayBeMissing, 2));
-      if (grade.missing > kMayBeMissing) record.Set_TrustCharge(false);
-    }
+    if (grade.missing > kMayBeMissing && !settings.kind.IsFragmentSpectrum())
+      record.Set_TrustCharge(false);
     record.Set_Goodness(FiniteOrZero(kScale * grade.ofFit));
     record.Set_GoodnessAlt({grade.ofArea, grade.ofFit});
   }

@@ -10,10 +10,9 @@
 
 namespace ZELM::QTX::internal {
 
-// A pattern whose isotopes are not all there loses most of its goodness, and the trust in its
-// charge. Also marks the peaks of fragments and removes them on request. Then it lowers the
-// goodness, to a tenth at most, of patterns whose shape is unlike that of the others or less well
-// determined.
+// A pattern whose isotopes are not all there loses the trust in its charge. Also marks the peaks of
+// fragments and removes them on request. Then it lowers the goodness, to a tenth at most, of
+// patterns whose shape is unlike that of the others or less well determined.
 void CalcGoodness(KirnRecords& records, std::span<const double> measured,
                   std::span<const double> simulated, const KirnSettings& settings);
 

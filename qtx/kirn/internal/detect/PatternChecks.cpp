@@ -38,18 +38,21 @@ bool IsCrowded(const Record& record, const RecordsByMass& accepted) {
 
 // Whether a record is a hundred times better within the span of the pattern, or some thirty times
 // from an isotope below it to just above. Records that are gone do not count. Isotopes lie the
-// closer the higher the charge is, if it can be relied on.
+// closer the higher the charge is, if it can be relied on. A labelled partner may be that much
+// weaker than its stronger form, but not than anything.
 bool IsDominated(const KirnRecords& records, const std::vector<bool>& isGone, std::ptrdiff_t i) {
-  constexpr double kMargin = 0.5;
+  constexpr double kMargin = 0.5, kMostOverPartner = 50.0;
   const Record& record = records[i];
   const double isotope = kPeptideIsotopeDistance / (record.TrustCharge ? record.Charge : 1);
   const double span = record.NumPeaksPattern * isotope + kMargin;
+  const double leastHeight =
+      record.HasLargerICATPartner ? kMostOverPartner * record.m_dIntensity : 0.0;
   for (const int direction : {-1, 1}) {
     const double near = direction < 0 ? isotope + kMargin : kMargin;
     for (std::ptrdiff_t k = i; 0 <= k && k < std::ssize(records); k += direction) {
       const double distance = std::abs(records[k].m_dMass - record.m_dMass);
       if (distance > std::max(span, near)) break;
-      if (!isGone[k] &&
+      if (!isGone[k] && records[k].m_dIntensity >= leastHeight &&
           (distance <= near ? 0.03 : 0.01) * records[k].m_dGoodness > record.m_dGoodness)
         return true;
     }
@@ -88,8 +91,7 @@ void ApplyFinalFilter(KirnRecords& records, const KirnSettings& settings, double
   std::vector<bool> isGone(records.size());
   for (std::ptrdiff_t i = 0; i < std::ssize(records); ++i) {
     isGone[i] = !MeetsThresholds(records[i], settings, highestIntensity, 1.0) ||
-                (neighbours == Neighbours::kDominate && !records[i].HasLargerICATPartner &&
-                 IsDominated(records, isGone, i));
+                (neighbours == Neighbours::kDominate && IsDominated(records, isGone, i));
   }
   Erase(records, isGone);
 }

@@ -114,6 +114,15 @@ TEST(PatternChecks, FarBetterNeighboursRemoveAPattern) {
   EXPECT_EQ(Masses(records), (std::vector{22.0}));
   EXPECT_EQ(Masses(trusted), (std::vector{20.0, 22.0}));
 
+  // A labelled partner falls to what is fifty times as high.
+  for (const double height : {4900.0, 5100.0}) {
+    records = {Pattern(20.0), Pattern(20.3, 0.005)};
+    records[0].Set_Intensity(height);
+    records[1].Set_HasLargerICATPartner(true);
+    ApplyFinalFilter(records, SettingsOfKind(1), height, Neighbours::kDominate);
+    EXPECT_EQ(records.size(), height < 5000.0 ? 2u : 1u);
+  }
+
   records = {Pattern(19.0, 0.05), Pattern(19.7, 0.15), Pattern(20.0), Pattern(21.0, 0.05)};
   RemoveCrazyPatterns(records);
   EXPECT_EQ(Masses(records), (std::vector{19.0, 20.0}));

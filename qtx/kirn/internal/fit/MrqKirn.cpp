@@ -123,7 +123,7 @@ int CMrqKirn::KirnPattern(const FitTask& task, tagKirnPatternFit& fit) {
   const bool isIonTrap = task.kind.fitModel == KirnKind::FitModel::kIonTrap;
   if (!isIonTrap) StressFirstPeak(task);
   const double spacing = m_indices0Theory.size() > 1 ? m_indices0Theory[1] : 0.0;
-  constexpr double kNarrowestPeak = 1.0;  // in points; such a fit explains nothing but a spike
+  constexpr double kNarrowestPeak = 0.5;  // in points; such a fit explains nothing but a spike
   BoundedFit best;
   for (int isotopes = spacing != 0.0 && MayBeginLower(task) ? -2 : 0; isotopes <= 0; ++isotopes) {
     const double start = m_firstPeak + isotopes * spacing;

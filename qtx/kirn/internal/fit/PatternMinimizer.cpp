@@ -54,7 +54,7 @@ constexpr Rules kGaussianRules = {.bounds = Bounds::kSoft,
                                   .dampingOfRestart = 1000.0,
                                   .settledChange = {1e-8, 1e-6},
                                   .countWhenSettled = 3,
-                                  .smallDamping = 1e-16,
+                                  .smallDamping = 1e-7,
                                   .countWhenDampingIsSmall = 3,
                                   .countOfEveryIteration = 0,
                                   .countAtEnd = 5};

@@ -12,6 +12,7 @@ namespace {
 // confirm(candidate, partner, its charge, direction) gives a bonus, or nothing to end the row.
 template <class Confirm>
 ChargeGuess Guess(const KirnPeakList& peaks, const ChargeQuestion& question, Confirm confirm) {
+  constexpr double kTolerance = 0.7;  // in m/z
   const tagKirnPeak& candidate = peaks[peaks.FindNearestPeak(question.mz)];
   const double massPerCharge = candidate.mass - question.carrierMass;
   ChargeGuess guess;
@@ -26,7 +27,7 @@ ChargeGuess Guess(const KirnPeakList& peaks, const ChargeQuestion& question, Con
            other += direction) {
         const double predicted = charge * massPerCharge / other + question.carrierMass;
         const tagKirnPeak& partner = peaks[peaks.FindNearestPeak(predicted)];
-        if (!(std::abs(partner.mass - predicted) < question.tolerance)) break;
+        if (!(std::abs(partner.mass - predicted) < kTolerance)) break;
         const std::optional<double> bonus = confirm(candidate, partner, other, direction);
         if (!bonus) break;
         score = 2.0 * (score + *bonus) + 1.0;  // each further peak doubles it
@@ -57,13 +58,12 @@ ChargeGuess GlobalChargeGuessTOF(const KirnPeakList& peaks, const ChargeQuestion
 ChargeGuess GlobalChargeGuess(const KirnPeakList& peaks, const ChargeQuestion& question) {
   return Guess(
       peaks, question, [&](const tagKirnPeak&, const tagKirnPeak& partner, int charge, int) {
-        constexpr double kBonusOfIsotope = 4.0;
-        const double tolerance = std::min(question.tolerance, 0.1);
+        constexpr double kTolerance = 0.1, kBonusOfIsotope = 4.0;
         const double distance = 1.0 / charge;
         double bonus = 0.0;
         for (const double mass : {partner.mass + distance, partner.mass - distance}) {
           const double found = std::abs(peaks[peaks.FindNearestPeak(mass)].mass - partner.mass);
-          if (std::abs(found - distance) < tolerance) bonus += kBonusOfIsotope;
+          if (std::abs(found - distance) < kTolerance) bonus += kBonusOfIsotope;
         }
         return std::optional(bonus);
       });

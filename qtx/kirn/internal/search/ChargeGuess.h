@@ -13,8 +13,7 @@ struct ChargeQuestion {
   double mz;  // the nearest peak is meant; the list has one
   int chargeLimit;
   double carrierMass;
-  double highestMass;      // of the spectrum
-  double tolerance = 0.7;  // in m/z, for the place of a peak
+  double highestMass;  // of the spectrum
 };
 
 struct ChargeGuess {

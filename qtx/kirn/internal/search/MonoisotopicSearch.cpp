@@ -221,23 +221,11 @@ class TOFSearch {
   bool m_isVAUL;
 };
 
-// How far a peak of this width may be from where a pattern or another charge state puts it, in m/z.
-// Isotopes of a real compound are up to some 10 mDa off those of an average one, which is a few
-// widths of the narrowest peaks. A wider tolerance would let the noise between them pass for
-// isotopes.
-double PrecisionOf(const tagKirnPeak& peak) {
-  constexpr double kWidths = 4.0;
-  return kWidths * peak.width;
-}
-
 // Scores the patterns against the open peaks from the first one on, and moves each to its best
-// match. Returns where the pattern of the best score starts, or none when there is too little to
-// match.
+// match. Returns the start of the last pattern, or none when there is too little to match.
 std::optional<double> ScorePatterns(const KirnPeakList& peaks, int first,
                                     std::vector<tagKirnPattern>& patterns) {
-  constexpr double kSpan = 6.0, kUsualWidth = 0.2, kTolerance = 1.5;  // in m/z
-  // Isotopes of higher charges lie so close that with the whole sigma each passes for the next.
-  constexpr double kHighestChargeOfWholeSigma = 4.0;
+  constexpr double kSpan = 6.0, kSigma = 0.2 * kSigmaOfWidth, kTolerance = 1.5;  // in m/z
   std::vector<double> masses, intensities;
   for (int i = first; i < peaks.Size() && peaks[i].mass <= peaks[first].mass + kSpan; ++i) {
     if (!(peaks[i].intensity > 0.0)) continue;
@@ -247,21 +235,14 @@ std::optional<double> ScorePatterns(const KirnPeakList& peaks, int first,
   if (first + 2 >= peaks.Size() || masses.size() < 2) return std::nullopt;
 
   std::vector<int> assignment;
-  double best = 0.0, start = 0.0;
+  double shift = 0.0, start = 0.0;
   for (tagKirnPattern& pattern : patterns) {
-    const double width = kUsualWidth * std::min(kHighestChargeOfWholeSigma / pattern.charge, 1.0);
-    const double sigma = kSigmaOfWidth * std::min(width, PrecisionOf(peaks[first]));
-    double shift = 0.0;
     CKirnPatternScorer().ScoreBestAssignment(
         pattern.massesTheory, pattern.intensitiesTheory, masses, intensities, 0,
-        static_cast<int>(masses.size()) - 1, sigma, kTolerance, assignment, pattern.localScore,
+        static_cast<int>(masses.size()) - 1, kSigma, kTolerance, assignment, pattern.localScore,
         pattern.scoreMass, pattern.scoreIntensity, shift);
-    const double mass = peaks[pattern.peakIndexMonoIsotopicPeak].mass + shift;
-    ShiftTheoryToMass(pattern, mass);
-    if (pattern.localScore >= best) {
-      best = pattern.localScore;
-      start = mass;
-    }
+    start = peaks[pattern.peakIndexMonoIsotopicPeak].mass + shift;
+    ShiftTheoryToMass(pattern, start);
   }
   return start;
 }
@@ -322,11 +303,8 @@ IsotopeSeries FindMonoisotopicPeakHalvorn(const CKirnInputData& data, const Kirn
     if (first != candidate) mass = peaks[first].mass;
   }
 
-  ChargeQuestion question = QuestionAt(data, settings, peaks[first].mass);
-  // The peaks of ion traps have been sharpened, and are narrower than they are precise.
-  if (!settings.kind.IsIonTrap())
-    question.tolerance = std::min(question.tolerance, PrecisionOf(peaks[first]));
-  const ChargeGuess guess = GlobalChargeGuess(data.peaks, question);
+  const ChargeGuess guess =
+      GlobalChargeGuess(data.peaks, QuestionAt(data, settings, peaks[first].mass));
   mass = ScorePatterns(peaks, first, series.patterns).value_or(mass);
   const int peak = peaks.FindNearestPeak(mass);
   if (peaks[peak].intensity != 0.0) series.firstPeak = peak;
