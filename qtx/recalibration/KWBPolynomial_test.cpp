@@ -110,18 +110,25 @@ TEST(KWBPolynomial, WeakSpotsSpoilNeitherThePolynomialNorItsConstants) {
 }
 
 TEST(KWBPolynomial, TheEndOfTheSeriesBehindAGapIsEnough) {
-  Target target(0);
-  for (int spot = 0; spot < 20; ++spot) {
-    target.AddSpot(5.0);
-    target.times[spot].erase(target.times[spot].begin() + 42);
+  const std::pair<Generator::ID_DEVICE, Generator::ITERATION_MODE> cases[] = {
+      {Generator::BRIMMEL_ANY_SIGNALS, Generator::ALL_SPOTS},
+      {Generator::BRIMMEL_QZ, Generator::BEST_SPOTS_OWN_CRITERIA}};
+  for (const auto& [device, mode] : cases) {
+    Target target(0);
+    for (int spot = 0; spot < 20; ++spot) {
+      target.AddSpot(5.0);
+      target.times[spot].erase(target.times[spot].begin() + 42);
+    }
+    target.generator.Set_CheckMassDistance(true, 3500.0, 1000.0, 2000.0, 60.0, 60.0, 60.0);
+    target.generator.Set_IterationMode(mode, 8);
+    target.generator.Set_Criteria(10, 300.0, 1.0, 8, 10, 5, true);
+    ASSERT_EQ(target.Generate(device), CQTXError::QTX_OK);
+    double low = 0.0, high = 0.0;
+    unsigned int order = 0;
+    Vector coefficients;
+    target.generator.Get_KWBPolynomial(low, high, order, coefficients);
+    EXPECT_EQ(low, SpotMasses()[42] - 1.0);
   }
-  target.generator.Set_CheckMassDistance(true, 3500.0, 1000.0, 2000.0, 60.0, 60.0, 60.0);
-  ASSERT_EQ(target.Generate(Generator::BRIMMEL_ANY_SIGNALS), CQTXError::QTX_OK);
-  double low = 0.0, high = 0.0;
-  unsigned int order = 0;
-  Vector coefficients;
-  target.generator.Get_KWBPolynomial(low, high, order, coefficients);
-  EXPECT_EQ(low, SpotMasses()[42] - 1.0);
 }
 
 TEST(KWBPolynomial, TheOtherCalibratorsAndTheHighestOrderDoAsWell) {

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <utility>
 
-#include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/fits/PolynomFit.h"
+#include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
 #include "qtx/numerics/functions/internal/PolynomialElements.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
 
@@ -34,16 +34,28 @@ using Vector = std::vector<double>;
 
 constexpr int kQuadraticBaseMode = 2;
 
-// Always order + 1 coefficients; those that the points do not determine are 0. High orders are
-// ill-conditioned and come out right only because the fit drops small singular values.
+// Always order + 1 coefficients. The powers of masses that lie close together hardly differ, and
+// without their small singular values even a high order does not follow the noise. The polynomial
+// of CPolynomFit, which moves such masses to zero first, does; the spots are calibrated under it in
+// the next pass, and the passes would run away.
 Vector PolyFit(unsigned int order, const Vector& x, const Vector& y) {
-  Vector coefficients, errors;
-  int status = CQTXError::QTX_OK;
-  if (!x.empty()) {
-    const auto degree = static_cast<int>(std::min<std::size_t>(order, x.size() - 1));
-    CPolynomFit().DoPolynomFit(x, y, degree, coefficients, errors, status);
+  constexpr double kSmallestSingularValue = 1e-8;  // relative to the largest
+  Vector coefficients(std::size_t{order} + 1);
+  const double scale = ScaleForPowers(x);
+  Matrix powers(x.size(), std::min(coefficients.size(), x.size()));
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    double power = 1.0;
+    for (std::size_t k = 0; k < powers.Columns(); ++k, power *= x[i] * scale) powers(i, k) = power;
   }
-  coefficients.resize(std::size_t{order} + 1);
+  SingularValueDecomposition fit;
+  if (x.empty() || !fit.DecomposeThin(powers)) return coefficients;
+  fit.DropValuesBelow(kSmallestSingularValue);
+  fit.Solve(y, std::span(coefficients).first(powers.Columns()));
+  double power = 1.0;
+  for (double& coefficient : coefficients) {
+    coefficient *= power;
+    power *= scale;
+  }
   return coefficients;
 }
 
@@ -394,13 +406,7 @@ ErrorPolynomial KWBFit::FitPolynomial(const std::vector<Assignment>& spots) cons
       std::ranges::minmax(references.empty() ? Vector{0.0} : references);
   m_log.Write("old min,max=", lightest, " ", heaviest, " new min,max=", low, " ", high,
               " Len=", references.size(), "  uLen=", x.size(), " ");
-  // Through every member of a short series, the polynomial would follow their noise. The spots are
-  // calibrated under it in the next pass, and the passes would run away.
-  unsigned int order = m_settings.order;
-  if (m_settings.projectsOnSeries) order = DistinctCount(x, 2 * order) / 2;
-  Vector coefficients = PolyFit(order, x, y);
-  coefficients.resize(std::size_t{m_settings.order} + 1);
-  return {low, high, coefficients};
+  return {low, high, PolyFit(m_settings.order, x, y)};
 }
 
 // A fit on the polymer series finds a quadratic term of its own, whatever it started from.
