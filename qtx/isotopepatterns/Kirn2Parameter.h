@@ -87,7 +87,8 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   }
 
   // The reliability, from 0 to 1, that a pattern has to exceed; 0 unless set. A threshold of 0.1
-  // removes most false patterns beside strong ones, and with them weak true ones.
+  // removes most false patterns beside strong ones and in crowded mixtures, and with them weak true
+  // ones.
   void Set_QFThreshold(double reliability) { m_own.qfThreshold.Set(reliability); }
   bool Get_QFThreshold(double& reliability) const { return m_own.qfThreshold.Get(reliability); }
 

@@ -157,7 +157,7 @@ void Engine::ForgetRecords() {
 }
 
 bool Engine::CheckNewPattern(const CInternalResults& candidate) const {
-  constexpr double kMostIsotopes = 30.5;
+  constexpr double kMostIsotopes = 30.5;  // of a subtracted pattern
   const auto isRefutedBy = [&](double below, double above, auto refutes) {
     const auto first = m_recordsByMZ.lower_bound(candidate.m_dMZ - below);
     const auto last = m_recordsByMZ.upper_bound(candidate.m_dMZ + above);

@@ -3,7 +3,7 @@
 // 1. The charge map of the segment and the chains of its peaks tell which charges are possible.
 // 2. If the best of them leads clearly, the model pattern of this charge is laid on the most
 //    intense peak of its chain. That may be a neighbour of the largest isotope, so the pattern
-//    moves by whole isotopes to where it fits best.
+//    moves to the peak around there on which it fits best.
 // 3. If it fits badly or is too weak there, or if no charge leads, all possible charges are tried
 //    with the seed as the largest peak, and the best match wins.
 // 4. The match gives the monoisotopic m/z, also of heavy ions, which have no peak there. It is a
