@@ -292,6 +292,14 @@ TEST(OperatorCalibration, LeavesASpectrumWithAStrayMassOut) {
     filter.Filter(&run, &written, error, nullptr, nullptr);
     EXPECT_EQ(error, 1);
     EXPECT_EQ(written.spectra.size(), 4u);
+
+    CSequenceOpCalibResult result;
+    filter.GetResult(result, error);
+    CSpectraSeqFilterResult sum;
+    result.Get_SpectraSeqResult(sum);
+    Values y;
+    sum.Get_YValues(y);
+    EXPECT_NEAR(std::ranges::max(y), 3000, 100) << stray;
   }
 }
 

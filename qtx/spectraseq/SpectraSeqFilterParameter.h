@@ -36,12 +36,12 @@ class CSpectraSeqFilterParameter
 //   CSpectraSeqFilterResult result;
 //   sum.GetResult(result, error);  // may be asked for at any time
 //
-// Set both modes. A CSpectrumDataParameter can give a spectrum a scaling, and further values for
-// each point that are combined along with the intensities. Spectra that are empty or whose masses
-// and intensities differ in number are ignored, and so are points whose mass is not finite; the
-// order of the points does not matter. When a stray mass or a tiny width would give a grid of ten
-// million points, and a hundred times as many as the spectra have, the spectrum is refused with
-// FILTER_EXCEPTION.
+// Set both modes. A CSpectrumDataParameter can give a spectrum its calibrator, a scaling, and
+// further values for each point that are combined along with the intensities. Spectra that are
+// empty or whose masses and intensities differ in number are ignored, and so are points whose mass
+// is not finite; the order of the points does not matter. When a stray mass or a tiny width would
+// give a grid of ten million points, and a hundred times as many as the spectra have, the spectrum
+// is refused with FILTER_EXCEPTION.
 //
 // The first spectrum fixes all settings but the algorithm mode and the choice among related
 // spectrum modes. Take a new filter for a new run.
@@ -61,6 +61,8 @@ class CSpectraSeqOpParameter
     GRID_ONLY = 0,
     NEAREST_ON_GRID = 1,
     // For profile spectra. Gaps of two points and more count as zeros that an export left out.
+    // Where
+    // it left only scattered ions, their spectrum needs its calibrator, or they come out too wide.
     INTERPOLATED_ON_GRID = 2,
     CENTROIDS_ON_GRID = 4,  // each point lies at the centroid of the lines that fell on it
     // A line joins the nearest one so far if that is within the width. When the new mean would

@@ -1,6 +1,7 @@
 #include "qtx/spectraseq/internal/CompletePoints.h"
 
 #include <cmath>
+#include <utility>
 
 #include "qtx/spectraseq/internal/OrderedPoints.h"
 #include "qtx/spectraseq/internal/Resampling.h"
@@ -19,17 +20,17 @@ int CompletePoints(const CCalibrator& calibrator, std::vector<double>& masses,
       !(first <= last && last - begin < MostAxisPoints(masses.size()))) {
     return 0;
   }
-  const std::vector<AxisGap> gaps = FindGaps(masses);
-  if (gaps.empty()) return first;
+  if (FindGaps(masses).empty()) return first;
 
-  // Only behind a gap the calibrator tells which point comes next. Elsewhere masses may lie beside
-  // its points, and some would fall on the same one.
+  // Only where points are missing, be it a single one, the calibrator tells which one comes next.
+  // Elsewhere masses may lie beside its points, and some would fall on the same one.
+  constexpr double kNextPoint = 1.5;
   std::vector<double> all(first - begin);
-  auto gap = gaps.begin();
+  double position = first;
   for (std::size_t k = 0; k < masses.size(); ++k) {
-    if (gap != gaps.end() && gap->next == k) {
-      all.resize(std::max<double>(all.size(), std::min(pointAt(masses[k]), last) - begin));
-      ++gap;
+    const double previous = std::exchange(position, axis.MassToDIndex(masses[k]));
+    if (position - previous > kNextPoint) {
+      all.resize(std::max<double>(all.size(), std::min(std::round(position), last) - begin));
     }
     all.push_back(intensities[k]);
   }

@@ -20,14 +20,16 @@ TEST(CompletePoints, FillsTheAxisOnlyWherePointsAreMissing) {
     EXPECT_EQ(x, masses);
     EXPECT_EQ(y, intensities);
 
-    x.erase(x.begin() + 50, x.begin() + 250);
-    y.erase(y.begin() + 50, y.begin() + 250);
+    for (std::vector<double>* column : {&x, &y}) {
+      column->erase(column->begin() + 50, column->begin() + 250);
+      column->erase(column->begin() + 20);
+    }
     EXPECT_EQ(CompletePoints(calibrator, x, y), 0);
     ASSERT_EQ(x.size(), 400u);
     ASSERT_EQ(y.size(), 400u);
     for (int i = 0; i < 400; ++i) {
       EXPECT_NEAR(x[i], 500.0 + 0.01 * i, 1e-9);
-      EXPECT_EQ(y[i], i < 100 || (i >= 150 && i < 350) ? 0 : i);
+      EXPECT_EQ(y[i], i < 100 || i == 120 || (i >= 150 && i < 350) ? 0 : i);
     }
   }
 }

@@ -20,20 +20,26 @@ namespace ZELM::QTX::internal {
 // stray mass or a tiny step would otherwise take all memory.
 constexpr double MostAxisPoints(std::size_t dataPoints) { return 1e7 + 100.0 * dataPoints; }
 
+// The intervals of a profile that are wider than so many steps, where positionOf(mass) counts
+// these.
+template <class PositionOf>
+std::vector<AxisGap> IntervalsOver(double steps, std::span<const double> x, PositionOf positionOf) {
+  std::vector<AxisGap> gaps;
+  for (std::size_t next = 1; next < x.size(); ++next) {
+    const double width = positionOf(x[next]) - positionOf(x[next - 1]);
+    if (width > steps) gaps.push_back({next, (x[next] - x[next - 1]) / width});
+  }
+  return gaps;
+}
+
 // The gaps of a profile that is brought onto another axis, where positionOf(mass) counts the steps.
 // Few points do not tell how far apart they lie. Among them a gap is wider than ten steps, and the
 // spacing is a step.
 template <class PositionOf>
 std::vector<AxisGap> FindGaps(std::span<const double> x, PositionOf positionOf) {
   constexpr std::size_t kFew = 32;
-  constexpr double kMostSteps = 10.0;
-  if (x.size() > kFew) return FindGaps(x);
-  std::vector<AxisGap> gaps;
-  for (std::size_t next = 1; next < x.size(); ++next) {
-    const double steps = positionOf(x[next]) - positionOf(x[next - 1]);
-    if (std::round(steps) > kMostSteps) gaps.push_back({next, (x[next] - x[next - 1]) / steps});
-  }
-  return gaps;
+  constexpr double kMostSteps = 10.5;
+  return x.size() > kFew ? FindGaps(x) : IntervalsOver(kMostSteps, x, positionOf);
 }
 
 // Finds masses on an ascending axis, as fractional indices from 0 to the last one.

@@ -188,6 +188,11 @@ int CSpectraSeqOpCalibImp::AddToSum(Spectrum& spectrum, double scaling) {
     spectrumData.Set_Calibrator(part->calibrator);
     spectrumData.Set_Scaling(factor);
     if (status == CQTXError::QTX_OK) sum.Filter(&part->x, &part->y, spectrumData, status);
+    if (part == &m_sum && status != CQTXError::QTX_OK) {
+      // The first spectrum, with a stray mass that no grid reaches.
+      m_sum.x.clear();
+      return AddToSum(spectrum, scaling);
+    }
   }
   CSpectraSeqFilterResult result;
   if (status == CQTXError::QTX_OK) sum.GetResult(result, status);

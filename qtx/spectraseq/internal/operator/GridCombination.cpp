@@ -3,6 +3,22 @@
 #include "qtx/spectraseq/internal/Resampling.h"
 
 namespace ZELM::QTX::internal {
+namespace {
+
+// Where only scattered ions are left, no two of them tell how far apart the points of a spectrum
+// lie, but its calibrator does.
+std::vector<AxisGap> GapsOf(const CheckedSpectrum& spectrum, std::span<const double> grid) {
+  constexpr double kGap = 2.5;  // points; rounded masses at most double an interval
+  std::vector<AxisGap> gaps = FindGaps(spectrum.x, PositionCursor(grid));
+  if (gaps.empty() || spectrum.calibrator == nullptr) return gaps;
+  const CCalibrator axis = *spectrum.calibrator;  // remembers failed conversions
+  axis.ClearCalibrationError();
+  std::vector<AxisGap> ofAxis =
+      IntervalsOver(kGap, spectrum.x, [&](double mass) { return axis.MassToDIndex(mass); });
+  return axis.GetCalibrationError() == CQTXError::QTX_OK ? ofAxis : gaps;
+}
+
+}  // namespace
 
 GridCombination::GridCombination(const OperatorSettings& settings, const CheckedSpectrum& first,
                                  SpectrumMode mode)
@@ -81,7 +97,7 @@ void GridCombination::AddInterpolated(const CheckedSpectrum& spectrum) {
   const std::span<const double> x = spectrum.x;
   const std::size_t first = NearestIndex(grid, x.front(), Tie::kUpper);
   const std::size_t last = std::max<std::size_t>(first, NearestIndex(grid, x.back(), Tie::kLower));
-  const std::vector<AxisGap> gaps = FindGaps(x, PositionCursor(grid));
+  const std::vector<AxisGap> gaps = GapsOf(spectrum, grid);
   auto gap = gaps.begin();
   PositionCursor positionOf(x);
   for (std::size_t i = first; i <= last; ++i) {

@@ -225,6 +225,17 @@ TEST(SpectrumOperator, DoesNotMissTheZerosOfProfiles) {
   }
 }
 
+TEST(SpectrumOperator, KeepsScatteredIonsAsNarrowAsTheirCalibratorTells) {
+  std::mt19937 random;
+  Values ions;
+  for (int i = 0; i < 100000; i += 1 + random() % 2000) ions.push_back(400 + 0.01 * i);
+  CSpectrumDataParameter calibrated;
+  calibrated.Set_Calibrator(Linear(400, 0.01));
+  Operator op(2, Op::SUM, WithWidth(0.002));
+  const double total = Total(op.Add(ions, Values(ions.size(), 1), calibrated).Fetch().y);
+  EXPECT_NEAR(total, 5 * ions.size(), 5);
+}
+
 TEST(SpectrumOperator, KeepsNominalMassesApartThatTheFirstSpectrumLacks) {
   for (const int mode : {6, 7}) {
     std::mt19937 random;
