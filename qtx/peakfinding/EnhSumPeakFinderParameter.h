@@ -53,7 +53,8 @@ class CEnhSumPeakFinderParameter
   }
 
   // Keeps a copy; null for none. The finder subtracts the sliding, median, hierarchical and first
-  // two convex-hull baselines, takes the noise of HALVORN_HIST_BASELINE, and passes over any other.
+  // two convex-hull baselines, takes the noise of HALVORN_HIST_BASELINE, and passes over any other,
+  // which leaves it without a noise unless one is set.
   void Set_BaseLineParameter(const CBaseLineParameter* baseLine);
   bool Get_BaseLineParameter(CBaseLineParameter*& baseLine) const;
 

@@ -297,6 +297,29 @@ TEST(PeakFinders, TakeABaselineOffAsItsFilterDoes) {
       CFinderBase::ENH_SUM_PEAK_FINDER, CFilterBase::CONVEX_HULL_V2_BASELINE, secondHull);
 }
 
+TEST(PeakFinders, FindCleanPeaksInEveryUnit) {
+  const internal::ScratchFolder folder;  // the third hull writes its nodes
+  const CConvexHullV3BaseLineParameter hull;
+  const CTopHatBaseLineParameter topHat;
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 5; ++k) truth.push_back({1005.0 + 10.0 * k, kSigma, 10.0 * std::pow(4, k)});
+  for (const double unit : {1.0, 1.0 / 2560.0}) {
+    std::vector<double> y = Spectrum(truth, 5000);
+    for (double& intensity : y) intensity *= unit;
+    const auto expectAll = [&](CFinderBase::STRATEGY_ID id, auto settings) {
+      settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+      for (const CBaseLineParameter* baseLine :
+           std::initializer_list<const CBaseLineParameter*>{&hull, &topHat}) {
+        settings.Set_BaseLineParameter(baseLine);
+        EXPECT_EQ(Detect(id, settings, y).size(), truth.size()) << id << " " << unit;
+      }
+    };
+    expectAll(CFinderBase::STANDARD_FINDER, CStandardFinderParameter());
+    expectAll(CFinderBase::SUM_PEAK_FINDER, CSumPeakFinderParameter());
+    expectAll(CFinderBase::MURVEK_FINDER, CMurvekPeakFinderParameter());
+  }
+}
+
 TEST(PeakFinders, CountANoiseBelowOneIonAsOne) {
   std::vector<double> y = Spectrum({{1003.0, kSigma, 2.0}, {1006.0, kSigma, 500.0}});
   for (double& intensity : y) intensity = std::round(intensity);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "qtx/filters/FilterBase.h"
@@ -38,7 +39,9 @@ TEST(CalculateHistogramNoiseV2, GivesTheNoiseAtEveryPosition) {
 
 TEST(CalculateHistogramNoiseV2, NoiseIsOneCountAtLeast) {
   // In percent or scaled to 1 a count is far less.
-  for (const auto& [height, leastNoise] : {std::pair{1000.5, 1.0}, {99.5, 99.5e-6}}) {
+  const double percentWithRounding = std::nextafter(100.0, 101.0);
+  for (const auto& [height, leastNoise] :
+       {std::pair{1000.5, 1.0}, {percentWithRounding, 1e-4}, {0.5, 0.5e-6}}) {
     std::vector<double> masses, spectrum;
     for (int i = 0; i < 2000; ++i) {
       masses.push_back(i);
@@ -48,7 +51,7 @@ TEST(CalculateHistogramNoiseV2, NoiseIsOneCountAtLeast) {
     int error = CQTXError::QTX_OK;
     CFilterBase filter(CFilterBase::HISTOGRAM_NOISE, settings, error);
     filter.Filter(&masses, &spectrum, error);
-    EXPECT_NEAR(spectrum[1000], leastNoise, 1e-9);
+    EXPECT_NEAR(spectrum[1000], leastNoise, 1e-9 * leastNoise);
   }
 }
 

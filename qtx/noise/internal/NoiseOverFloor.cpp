@@ -14,8 +14,7 @@
 //      half, which its foot and the noise on it do not change.
 //   2. Most of the signal lies in peaks. So the mean of the widths, weighted by area, is theirs.
 //   3. The lowest point of all is where the noise was cut off, and the tops of the narrow bumps
-//   tell
-//      how it goes on from there. Where next to none are left, it was cut off where it ends.
+//      tell how it goes on from there. Where next to none are left, it was cut off where it ends.
 
 namespace ZELM::QTX::internal {
 namespace {

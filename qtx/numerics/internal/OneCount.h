@@ -10,6 +10,7 @@ namespace ZELM::QTX::internal {
 // the intensities are in percent or scaled to 1: these have decimals and nothing above 100, and
 // there it is a millionth of the highest.
 inline double OneCount(std::span<const double> intensities) {
+  constexpr double kWhole = 100.0 * (1.0 + 1e-6);  // in percent, rounded in single precision
   double highest = 0.0;
   bool hasDecimals = false;
   for (const double value : intensities) {
@@ -17,7 +18,7 @@ inline double OneCount(std::span<const double> intensities) {
     highest = std::max(highest, std::abs(value));
     hasDecimals = hasDecimals || value != std::trunc(value);
   }
-  return hasDecimals && highest <= 100.0 ? 1e-6 * highest : 1.0;
+  return hasDecimals && highest <= kWhole ? 1e-6 * highest : 1.0;
 }
 
 }  // namespace ZELM::QTX::internal

@@ -18,6 +18,12 @@ int SetNoise(NoiseCurve noise, const CHistogramNoiseV2::Options& least, CBaseLin
   return status;
 }
 
+int SetNoise(NoiseCurve noise, const CHistogramNoiseParameter& settings, double oneCount,
+             CBaseLineResult& result) {
+  std::ranges::replace(noise.levels, 0.0, oneCount);
+  return SetNoise(std::move(noise), CHistogramNoiseV2::Options::From(settings, oneCount), result);
+}
+
 int SetHistogramNoise(SpectrumAxis& axis, const std::vector<double>& y,
                       const CHistogramNoiseParameter& settings, double oneCount,
                       CBaseLineResult& result) {

@@ -15,9 +15,12 @@ namespace ZELM::QTX::internal {
 // The noise that was found along the spectrum, nowhere below the minimal and the chemical noise of
 // the options.
 int SetNoise(NoiseCurve noise, const CHistogramNoiseV2::Options& least, CBaseLineResult& result);
+// The same for those of the settings. One count is that of the intensities before the correction,
+// and stands for the noise of clean peaks, so that ratios to it can be told in every unit.
+int SetNoise(NoiseCurve noise, const CHistogramNoiseParameter& settings, double oneCount,
+             CBaseLineResult& result);
 
-// That of the corrected intensities y, from the estimator of the settings. One count is that of the
-// intensities before.
+// That of the corrected intensities y, from the estimator of the settings.
 int SetHistogramNoise(SpectrumAxis& axis, const std::vector<double>& y,
                       const CHistogramNoiseParameter& settings, double oneCount,
                       CBaseLineResult& result);

@@ -152,7 +152,7 @@ void CConvexHullBaseLineV3Imp::Filter(std::vector<double>* x, std::vector<double
     if (!overFloor || m_parameter.AsksForEstimator()) {
       return SetHistogramNoise(axis, *y, m_parameter, oneCount, m_result);
     }
-    return SetNoise(*overFloor, CHistogramNoiseV2::Options::From(m_parameter, oneCount), m_result);
+    return SetNoise(*overFloor, m_parameter, oneCount, m_result);
   };
   error = FilterWithNoise(x, y, m_parameter, Generation::kThird, estimateNoise, m_hull, m_result);
 }

@@ -108,10 +108,7 @@ int TopHatBaseLine::EstimateNoise(SpectrumAxis& axis, const std::vector<double>&
   if (!m_parameter.Get_UseVarianceNoise() || useOldHistogramNoise) {
     return SetHistogramNoise(axis, y, m_parameter, oneCount, m_result);
   }
-  if (noiseOverFloor) {
-    return SetNoise(*noiseOverFloor, CHistogramNoiseV2::Options::From(m_parameter, oneCount),
-                    m_result);
-  }
+  if (noiseOverFloor) return SetNoise(*noiseOverFloor, m_parameter, oneCount, m_result);
   // The rest of the spectrum still has its baseline. It gets the noise at the ends of the range.
   const auto first = y.begin() + axis.First(), end = y.begin() + axis.Last() + 1;
   m_range.assign(first, end);
