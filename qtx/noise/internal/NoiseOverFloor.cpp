@@ -75,7 +75,11 @@ std::optional<double> NoiseOverFloor(std::span<const double> values, double floo
   if (kPointsPerBump * tops.size() < values.size()) {
     return lowest < kNothing * std::ranges::max(bumps, {}, &Bump::top).top ? 0.0 : lowest;
   }
-  return std::max(lowest, kDeviations * (Quantile(tops, 0.5, scratch) - lowest));
+  double height = Quantile(tops, 0.5, scratch) - lowest;
+  // Most tops may be single ions. They get exponentially rarer with their height, so that a quarter
+  // of them lies twice as high as a half.
+  if (height == 0.0) height = 0.5 * (Quantile(tops, 0.75, scratch) - lowest);
+  return std::max(lowest, kDeviations * height);
 }
 
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y) {

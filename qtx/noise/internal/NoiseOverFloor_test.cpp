@@ -42,12 +42,12 @@ TEST(NoiseOverFloor, IsThatOfNormalNoiseWhereverItWasCutOff) {
 }
 
 TEST(NoiseOverFloor, IsThatOfIons) {
-  for (const double ions : {0.001, 0.01, 0.1, 0.3, 1.0}) {
+  for (const double ions : {0.001, 0.01, 0.1, 0.3, 0.5, 0.7, 1.0}) {
     std::mt19937 random;
     const double counted = MeanNoiseOverFloor(Make(
         [&](int i) -> double { return std::poisson_distribution<int>(ions + Peaks(i))(random); }));
-    EXPECT_GE(counted, 1.0) << ions;
-    EXPECT_LE(counted, std::max(1.0, 3.0 * std::sqrt(ions))) << ions;
+    EXPECT_GE(counted, std::max(1.0, 1.5 * std::sqrt(ions))) << ions;
+    EXPECT_LE(counted, std::max(1.5, 3.0 * std::sqrt(ions))) << ions;
   }
   // A detector answers each ion with a pulse of its own height, which is narrower than the peaks.
   std::mt19937 random;
