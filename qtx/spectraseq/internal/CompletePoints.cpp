@@ -13,20 +13,27 @@ int CompletePoints(const CCalibrator& calibrator, std::vector<double>& masses,
   if (masses.empty() || masses.size() != intensities.size()) return 0;
   const CCalibrator axis = calibrator;  // remembers failed conversions
   axis.ClearCalibrationError();
-  const auto pointAt = [&](double mass) { return std::round(axis.MassToDIndex(mass)); };
-  const double first = pointAt(masses.front()), last = pointAt(masses.back());
+  const double start = axis.MassToDIndex(masses.front());
+  const double first = std::round(start), last = std::round(axis.MassToDIndex(masses.back()));
   const double begin = std::min(first, 0.0);
   if (axis.GetCalibrationError() != CQTXError::QTX_OK || first != SaturatingCast<int>(first) ||
       !(first <= last && last - begin < MostAxisPoints(masses.size()))) {
     return 0;
   }
-  if (FindGaps(masses).empty()) return first;
+  if (FindGaps(masses).empty()) {
+    // A lock mass may have moved the calibrator away from the masses as they were recorded. Then
+    // the first point is still the first.
+    constexpr double kOnPoint = 1e-3, kMostMoved = 1e-3;  // points; relative
+    const bool isBesidePoint = std::abs(start - first) > kOnPoint;
+    const bool isNearStart = std::abs(axis.IndexToMass(0) / masses.front() - 1.0) < kMostMoved;
+    return isBesidePoint && isNearStart ? 0 : first;
+  }
 
   // Only where points are missing, be it a single one, the calibrator tells which one comes next.
   // Elsewhere masses may lie beside its points, and some would fall on the same one.
   constexpr double kNextPoint = 1.5;
   std::vector<double> all(first - begin);
-  double position = first;
+  double position = start;
   for (std::size_t k = 0; k < masses.size(); ++k) {
     const double previous = std::exchange(position, axis.MassToDIndex(masses[k]));
     if (position - previous > kNextPoint) {

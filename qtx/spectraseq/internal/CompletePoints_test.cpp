@@ -34,6 +34,14 @@ TEST(CompletePoints, FillsTheAxisOnlyWherePointsAreMissing) {
   }
 }
 
+TEST(CompletePoints, StartsWithTheFirstPointAlsoWhereALockMassMovedTheCalibrator) {
+  for (const auto& [start, first] : {std::pair(0.0, 0), {5.0, 5}, {5.3, 0}, {-1.7, 0}}) {
+    std::vector<double> masses, intensities(100, 1.0);
+    for (int i = 0; i < 100; ++i) masses.push_back(500.0 + 0.01 * (i + start));
+    EXPECT_EQ(CompletePoints(Linear(500.0, 0.01), masses, intensities), first) << start;
+  }
+}
+
 TEST(CompletePoints, LeavesAloneWhatTheCalibratorCannotTell) {
   const std::vector<double> masses = {500.0, 500.01, 500.02, 600.0, 1e12}, intensities(5, 1.0);
   for (const CCalibrator& calibrator : {CCalibrator(), Linear(500.0, 0.01)}) {
