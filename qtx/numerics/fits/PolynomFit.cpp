@@ -17,7 +17,7 @@ namespace {
 
 // The x of a fit, scaled to magnitudes up to 1. A range far from zero is moved there first, or its
 // powers would hardly differ; unless the degree is so high that the coefficients of the powers of x
-// could not hold the result.
+// could not hold the result, or the points so few that many polynomials pass through them.
 class PowerAxis {
  public:
   PowerAxis(std::span<const double> x, std::size_t terms) : m_scale(ScaleForPowers(x)) {
@@ -25,7 +25,8 @@ class PowerAxis {
     const auto [low, high] = std::ranges::minmax(x);
     const double centre = 0.5 * low + 0.5 * high, halfRange = 0.5 * high - 0.5 * low;
     const double distance = std::abs(centre) / halfRange;
-    if (halfRange > 0.0 && distance > kFar && std::pow(distance, terms - 1.0) < kMostLost) {
+    if (x.size() >= terms && halfRange > 0.0 && distance > kFar &&
+        std::pow(distance, terms - 1.0) < kMostLost) {
       m_centre = centre;
       m_scale = 1.0 / halfRange;
     }

@@ -44,6 +44,9 @@ TEST(PolynomFit, ReachesCertifiedCoefficients) {
 TEST(PolynomFit, FewPointsHaveTheSmallestCoefficients) {
   const Fit fit({1.0, 2.0}, {1.0, 2.0}, 2);  // of 1, x / 2 and x^2 / 4
   EXPECT_THAT(fit.coefficients, Pointwise(DoubleNear(1e-12), Values{3.0 / 7, 2.5 / 7, 1.5 / 7}));
+  const Fit farFromZero({500.0, 530.0}, {2.0, 11.0}, 2);
+  EXPECT_THAT(farFromZero.coefficients,
+              Pointwise(DoubleNear(1e-6), Values{-73.314110, 0.009711, 0.000282}));
 }
 
 TEST(PolynomFit, KeepsTheBendOfANarrowRangeFarFromZero) {
