@@ -120,8 +120,9 @@ CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t firstEstimated) {
   }
   if (m_settings.rules.hasHull) {
     PeakBorders(m_settings, m_trace, m_noise, m_closedEvents, m_borderBuffers).Place();
+  } else {
+    SplitAtBaseline(m_trace, m_closedEvents);
   }
-  SplitAtBaseline(m_trace, m_closedEvents);
 
   m_result.ClearResult();
   m_isBuilt = PeakBuilder(m_settings, m_trace, m_finalNoise, m_result.m_peaks, m_builderBuffers)

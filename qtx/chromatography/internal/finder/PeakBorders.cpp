@@ -28,54 +28,45 @@ namespace {
 // From so many points between its start and its end on, a peak is long.
 constexpr std::int64_t kLongPeak = 10;
 
-// Whether the trace comes to rest above the line between two apexes. A peak falls at least as fast
-// as an exponential, and a tail just so: down to the lowest point there is more area under either.
-// The apexes may be noise as well, which over n points adds up to sqrt(n) times their height.
-bool RestsBetween(const Chromatogram& trace, PointRange apexes, const EventLine& line) {
-  const auto heightAt = [&](std::int64_t i) { return trace.intensities[i] - line(trace.times[i]); };
-  double area = -0.5 * (heightAt(apexes.first) + heightAt(apexes.last));
-  std::int64_t valley = apexes.first;
-  for (std::int64_t i = apexes.first; i <= apexes.last; ++i) {
-    area += heightAt(i);
-    if (heightAt(i) < heightAt(valley)) valley = i;
-  }
-  const double lowest = heightAt(valley);
-  if (!(lowest > 0.0)) return false;
-
-  double ofExponentials = 0.0, highest = 0.0;
-  for (const std::int64_t apex : {apexes.first, apexes.last}) {
-    const double height = heightAt(apex);
-    const double mean = height > lowest ? (height - lowest) / std::log(height / lowest) : lowest;
-    ofExponentials += static_cast<double>(std::abs(apex - valley)) * (mean - lowest);
-    highest = std::max(highest, height - lowest);
-  }
-  const double points = static_cast<double>(apexes.last - apexes.first);
-  return area - points * lowest + std::sqrt(points) * highest < ofExponentials;
-}
-
 }  // namespace
 
 // On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
-// peaks. Under a whole group of them the baseline would be a single line.
+// peaks, and a single line would lie under a whole group of them. Above that line, on a logarithmic
+// scale, a tail falls straight from the apex to the lowest point, and a flank bends outward. Only a
+// trace that has come to rest lies clearly lower, and there the group is parted.
 void SplitAtBaseline(const Chromatogram& trace, Events& events) {
-  const auto lowest = [&](std::int64_t first, std::int64_t last) {
-    const auto y = trace.intensities.begin();
-    return std::min_element(y + first, y + last) - y;
-  };
-  std::int64_t start = 0;  // of the group
-  for (std::int64_t i = 0; i < std::ssize(events); ++i) {
-    if (events[i].Get_Code() == ID_PEAK_START) start = i;
-    if (!events[i].Is_PeakMax()) continue;
-    const std::int64_t next = FindEvent(events, ID_PEAK_MAX, i + 1);
-    const std::int64_t end = FindEvent(events, ID_PEAK_END, i + 1);
-    if (next > end || end == std::ssize(events)) continue;
+  constexpr double kClearlyLower = 0.9;
+  const auto y = trace.intensities.begin();
+  std::int64_t start = 0, end = FindEvent(events, ID_PEAK_END, 0);  // of the group
+  for (std::int64_t i = 1; i + 1 < std::ssize(events); ++i) {
+    if (events[i].Get_Code() == ID_PEAK_START) {
+      start = i;
+      end = FindEvent(events, ID_PEAK_END, i);
+    }
+    if (events[i].Get_Code() != ID_PEAK_VALLEY || end == std::ssize(events)) continue;
 
-    const std::int64_t left = PointOf(events[i]), right = PointOf(events[next]);
-    if (!RestsBetween(trace, {left, right}, {events[start], events[end]})) continue;
-    const std::int64_t middle = (left + right) / 2;
-    const auto between = events.erase(events.begin() + i + 1, events.begin() + next);
-    events.insert(between, {EventOnTrace(ID_PEAK_END, trace, lowest(left, middle)),
-                            EventOnTrace(ID_PEAK_START, trace, lowest(middle, right))});
+    const EventLine line(events[start], events[end]);
+    const auto heightAt = [&](std::int64_t point) { return y[point] - line(trace.times[point]); };
+    const std::int64_t left = PointOf(events[i - 1]), right = PointOf(events[i + 1]);
+    std::int64_t lowest = left;
+    for (std::int64_t point = left; point <= right; ++point) {
+      if (heightAt(point) < heightAt(lowest)) lowest = point;
+    }
+    if (!(heightAt(lowest) > 0.0)) continue;
+    const auto riseTo = [&](std::int64_t point) {
+      return std::log(heightAt(point) / heightAt(lowest));
+    };
+    double area = 0.0;
+    for (std::int64_t point = left; point <= right; ++point) area += riseTo(point);
+    const double ofTails = 0.5 * (riseTo(left) * static_cast<double>(lowest - left) +
+                                  riseTo(right) * static_cast<double>(right - lowest));
+    if (area >= kClearlyLower * ofTails) continue;
+
+    const auto middle = y + (left + right) / 2;
+    events[i] = EventOnTrace(ID_PEAK_END, trace, std::min_element(y + left, middle) - y);
+    events.insert(events.begin() + ++i,
+                  EventOnTrace(ID_PEAK_START, trace, std::min_element(middle, y + right) - y));
+    ++end;
   }
 }
 
@@ -100,6 +91,7 @@ void PeakBorders::Place() {
     }
   }
   PlaceValleys();
+  SplitAtBaseline(m_trace, m_events);
 
   std::int64_t start = FindEvent(m_events, ID_PEAK_START, 0);
   while (start + 1 < std::ssize(m_events)) {
