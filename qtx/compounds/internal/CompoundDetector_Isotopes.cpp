@@ -244,9 +244,8 @@ class IsotopeChains {
     const double lighter = direction > 0 ? ofLast : ofNext;
     const double heavier = direction > 0 ? ofNext : ofLast;
     if (isLimited && (lighter > ofFall * heavier || heavier > factor * lighter)) return false;
-    if (m_patterns == nullptr) return true;
-    return direction > 0 ? CheckIsotopeRatio(m_chain.size(), ofLast, ofNext, m_pattern)
-                         : CheckIsotopeRatio(1, ofNext, ofLast, m_pattern);
+    return m_patterns == nullptr ||
+           CheckIsotopeRatio(direction > 0 ? m_chain.size() : 1, lighter, heavier, m_pattern);
   }
 
   // Half the correlation will do when a trace is weak, unless both together are.

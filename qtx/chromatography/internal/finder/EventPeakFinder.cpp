@@ -1,5 +1,6 @@
 #include "qtx/chromatography/internal/finder/EventPeakFinder.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "qtx/foundation/internal/AscendingAxis.h"
@@ -106,17 +107,18 @@ void EventPeakFinder::Detect(const Values* x, const Values* y, Code& error) {
   error = BuildPeaks(isKept ? m_trace.LastSegment() + (m_noise.EndsWithGuess() ? 0 : 1) : 0);
 }
 
-// The noise of the detection is kept for the segments before the first one that is estimated.
-CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t firstEstimated) {
+// So many segments keep the noise of the detection.
+CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t keepingNoise) {
   if (m_trace.Size() == 0) return CQTXError::QTX_OK;
   m_closedEvents = m_detector.Found();
   m_detector.TerminateEvents(m_settings, m_trace, m_noise.SlopeThreshold(m_trace.LastSegment()),
                              m_trace.Size() - 1, m_closedEvents);
 
   m_finalNoise = m_noise.OfSegments();
-  if (firstEstimated <= m_trace.LastSegment() && !m_settings.noise && !m_closedEvents.empty()) {
-    const int error = m_finalEstimator.Estimate(m_settings, m_trace, firstEstimated, m_finalNoise);
+  if (keepingNoise <= m_trace.LastSegment() && !m_settings.noise && !m_closedEvents.empty()) {
+    const int error = m_finalEstimator.Estimate(m_settings, m_trace, m_finalNoise);
     if (error != CQTXError::QTX_OK) return static_cast<Code>(error);
+    std::copy_n(m_noise.OfSegments().begin(), keepingNoise, m_finalNoise.begin());
   }
   if (m_settings.rules.hasHull) {
     PeakBorders(m_settings, m_trace, m_noise, m_closedEvents, m_borderBuffers).Place();

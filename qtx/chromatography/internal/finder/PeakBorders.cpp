@@ -23,13 +23,6 @@ namespace ZELM::QTX::internal {
 
 using enum CDetectionEvent::ENUM_EVENTCODE;
 
-namespace {
-
-// From so many points between its start and its end on, a peak is long.
-constexpr std::int64_t kLongPeak = 10;
-
-}  // namespace
-
 // On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
 // peaks, and a single line would lie under a whole group of them. Above that line, on a logarithmic
 // scale, a tail falls straight from the apex to the lowest point, and a flank bends outward. Only a
@@ -335,6 +328,7 @@ bool PeakBorders::IsLevel(std::int64_t point, const Regression& regression) cons
 // the last, as tails do. It is on these stretches that a limit to the moves holds.
 std::int64_t PeakBorders::BorderByRegression(std::int64_t position, std::int64_t limit,
                                              const Regression& regression, int outward) const {
+  constexpr std::int64_t kLongPeak = 10;  // points from start to end
   const bool isLimited = m_settings.rules.limitsRegressionMoves;
   const std::int64_t length = regression.length;
   const std::int64_t old = PointOf(m_events[position]);

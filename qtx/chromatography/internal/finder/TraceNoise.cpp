@@ -235,10 +235,10 @@ double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& t
 // The noise in what a parabola over five points takes away.
 int FinalNoise::EstimateFromResiduals(const FinderSettings& settings,
                                       Parameter::ENUM_NOISE_TYPE type, const Chromatogram& trace,
-                                      std::size_t firstSegment, std::vector<double>& noise) {
+                                      std::vector<double>& noise) {
   m_residuals.resize(trace.Size());
   int error = CQTXError::QTX_OK;
-  for (std::size_t segment = firstSegment; segment <= trace.LastSegment(); ++segment) {
+  for (std::size_t segment = 0; segment <= trace.LastSegment(); ++segment) {
     const PointRange range = trace.Points(segment);
     m_smoothing.Apply(trace.intensities, m_residuals, range.first, range.first, range.last);
     for (std::int64_t i = range.first; i <= range.last; ++i) {
@@ -262,21 +262,21 @@ int FinalNoise::EstimateFromResiduals(const FinderSettings& settings,
 }
 
 int FinalNoise::Estimate(const FinderSettings& settings, const Chromatogram& trace,
-                         std::size_t firstSegment, std::vector<double>& noise) {
+                         std::vector<double>& noise) {
   Parameter::ENUM_NOISE_TYPE type = settings.parameter.Get_NoiseType();
   if (settings.rules.finalNoise == FinderRules::FinalNoise::kSlidingOrHalvorn) {
     type = settings.parameter.Get_UseHalvornHistNoise() ? Parameter::NOISE_HALVORN_HIST
                                                         : Parameter::NOISE_SLIDING;
   }
   if (type == Parameter::NOISE_SLIDING || type == Parameter::NOISE_HISTOGRAM) {
-    const int error = EstimateFromResiduals(settings, type, trace, firstSegment, noise);
+    const int error = EstimateFromResiduals(settings, type, trace, noise);
     if (error != CQTXError::QTX_OK) return error;
   } else {
     const bool isLimitedToTwoBins = type != Parameter::NOISE_HALVORN_HIST_WIDE;
-    std::fill(noise.begin() + firstSegment, noise.end(),
-              settings.AtLeastMinimal(HalvornNoise(m_ionTrap, trace, 1, isLimitedToTwoBins)));
+    std::ranges::fill(
+        noise, settings.AtLeastMinimal(HalvornNoise(m_ionTrap, trace, 1, isLimitedToTwoBins)));
   }
-  for (std::size_t segment = firstSegment; segment <= trace.LastSegment(); ++segment) {
+  for (std::size_t segment = 0; segment <= trace.LastSegment(); ++segment) {
     const double ofIons = NoiseOfSingleIons(trace, trace.Points(segment));
     if (ofIons > 0.0) noise[segment] = settings.AtLeastMinimal(ofIons);
   }

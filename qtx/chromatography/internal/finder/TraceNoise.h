@@ -67,18 +67,17 @@ class RunningNoise {
   double m_lowest = kUnknown, m_nextLowest = kUnknown;  // two different intensities of any sign
 };
 
-// The noise of the segments of a whole trace, by the type that the settings and the rules name.
+// The noise of every segment of a whole trace, by the type that the settings and the rules name.
 class FinalNoise {
  public:
-  // Sets that of the segments from the first one given on. Gives the code of the estimator.
-  int Estimate(const FinderSettings& settings, const Chromatogram& trace, std::size_t firstSegment,
+  // Gives the code of the estimator.
+  int Estimate(const FinderSettings& settings, const Chromatogram& trace,
                std::vector<double>& noise);
 
  private:
   int EstimateFromResiduals(const FinderSettings& settings,
                             CChromPeakFinderParameter::ENUM_NOISE_TYPE type,
-                            const Chromatogram& trace, std::size_t firstSegment,
-                            std::vector<double>& noise);
+                            const Chromatogram& trace, std::vector<double>& noise);
 
   ParabolaFilter m_smoothing{ParabolaFilter::Output::kValue, 2};
   std::vector<double> m_residuals;
