@@ -172,9 +172,7 @@ bool Engine::CheckNewPattern(const CInternalResults& candidate) const {
       candidate.m_dWidth > 0.0 ? candidate.m_dWidth : std::numeric_limits<double>::infinity();
   const double sameMZ = std::min(0.01, width), satelliteReach = std::min(0.3, 12.0 * width);
   const double z = std::max(candidate.m_nCharge, 1u);
-  const auto isSame = [&](const CInternalResults& record) {
-    return std::abs(candidate.m_dMZ - record.m_dMZ) < sameMZ;
-  };
+  const auto isSame = [](const CInternalResults&) { return true; };
   const auto isMain = [&](const CInternalResults& record) {
     constexpr double kTolerance = 0.2, kShare = 0.15;
     // Truncation keeps records that lie whole isotopes above the candidate out of this.
