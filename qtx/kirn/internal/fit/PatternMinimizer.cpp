@@ -79,8 +79,9 @@ constexpr Rules kIonTrapRules = {.bounds = Bounds::kSoft,
                                  .countOfEveryIteration = 1,
                                  .countAtEnd = 10};
 
-// As a share, since a chi-square here has the squared unit of the intensities.
-bool IsNegligible(double gain, double chi2) { return std::abs(gain) <= 1e-6 * chi2; }
+// A gain is negligible when it is small both in squared counts and as a share of the chi-square.
+// The share keeps spectra that were scaled to small numbers from ending early.
+bool IsNegligible(double gain, double chi2) { return std::abs(gain) <= std::min(0.1, 1e-6 * chi2); }
 
 // The descent of one fit over N parameters, of which the second is the width.
 template <std::size_t N>
