@@ -43,9 +43,7 @@ struct PatternToFit {
     scatter = noise;
   }
 
-  FitTask Task() const {
-    return {data, kind, pattern, peak, kSigmaOfWidth * peak.width, scatter, scatter};
-  }
+  FitTask Task() const { return {data, kind, pattern, peak, kSigmaOfWidth * peak.width, scatter}; }
 
   CCalibrator calibrator = Linear(kFirstMass, kStep);
   CKirnInputData data{&calibrator};

@@ -6,7 +6,6 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/kirn/internal/fit/ChargeChoice.h"
-#include "qtx/numerics/MedianNoiseEstimator.h"
 #include "qtx/numerics/SpectrumFunction.h"
 #include "qtx/numerics/internal/GaussianWidth.h"
 #include "qtx/numerics/internal/RoundedGaussian.h"
@@ -30,20 +29,6 @@ double FirstSigma(const KirnKind& kind, const tagKirnPeak& peak) {
   const bool isUnresolved =
       kind.choice == KirnKind::Choice::kByMass && peak.mass / peak.width < kLeastResolution;
   return isUnresolved ? peak.mass / kUsualMassOverSigma : kSigmaOfWidth * peak.width;
-}
-
-// The finder's noise is a level that noise seldom exceeds. How far a fit may be off depends on the
-// standard deviation of a point instead, of which the quiet stretches around the candidate tell.
-// Where all of them are cut to 0, the level has to do.
-double ScatterAround(int point, const CKirnInputData& data, double noise) {
-  constexpr int kReach = 2000;
-  const int begin = std::clamp(point - kReach, 0, data.n_data_points);
-  const int end = std::clamp(point + kReach, begin, data.n_data_points);
-  const std::vector<double> around(data.m_intensitiesData.begin() + begin,
-                                   data.m_intensitiesData.begin() + end);
-  double median = 0.0, scatter = 0.0;
-  CMedianNoiseEstimator().MedianNoiseEst(around, end - begin, median, scatter);
-  return scatter > 0.0 ? scatter : noise;
 }
 
 // Fills the record of the finder from the fitted pattern that was chosen.
@@ -243,14 +228,12 @@ int CKirnP_PeakFit::Do_PeakFit(CKirnFinderImp* finder) {
   const tagKirnPeak& peak = data.peaks[series.firstPeak];
   const double sigma = FirstSigma(kind, peak);
   const double noise = (*data.m_pAverageDeviations)[series.point];
-  const double scatter = ScatterAround(series.point, data, noise);
 
   int firstError = CQTXError::QTX_OK;
   std::vector<FittedPattern> fitted;
   for (const tagKirnPattern& pattern : series.patterns) {
     tagKirnPatternFit fit;
-    const int error =
-        m_MrqKirn.KirnPattern({data, kind, pattern, peak, sigma, noise, scatter}, fit);
+    const int error = m_MrqKirn.KirnPattern({data, kind, pattern, peak, sigma, noise}, fit);
     if (error == CQTXError::QTX_OK) {
       fitted.push_back({pattern, std::move(fit)});
     } else if (firstError == CQTXError::QTX_OK) {

@@ -208,6 +208,11 @@ BoundedFit CMrqKirn::NewFit(const FitTask& task) const {
   return {.tolerance = task.noise * task.noise * std::ssize(m_weights)};
 }
 
+// The standard deviation of a data point, as the residuals tell it.
+double CMrqKirn::ScatterAround(const BoundedFit& fit) const {
+  return std::sqrt(fit.chi2 / Sum(m_weights));
+}
+
 BoundedFit CMrqKirn::TryGaussian(const FitTask& task, double start) {
   const CCalibrator& calibrator = *task.data.m_pCalibrator;
   BoundedFit fit = NewFit(task);
@@ -246,24 +251,25 @@ void CMrqKirn::TakeGaussian(const FitTask& task, const BoundedFit& best, tagKirn
   const CCalibrator& calibrator = *task.data.m_pCalibrator;
   const tagKirnPattern& pattern = task.pattern;
   const auto& found = best.parameters;
+  const double scatter = ScatterAround(best);
   fit.noise = task.noise;
   fit.startIndex = m_segment.first;
   fit.numPoints = static_cast<int>(m_weights.size());
   fit.chi2 = best.chi2 / fit.numPoints;
   fit.sigma = found[1];
-  fit.sdSigma = task.scatter * best.DeviationOf({0.0, 1.0, 0.0});
+  fit.sdSigma = scatter * best.DeviationOf({0.0, 1.0, 0.0});
 
   if (task.kind.fitModel == KirnKind::FitModel::kIonTrap) {
     const double shareOfFirst = 1.0 / PatternOverFirstPeak(pattern);
     fit.position = std::lerp(found[0], found[2], shareOfFirst);
-    fit.sdPosition = task.scatter * best.DeviationOf({1.0 - shareOfFirst, 0.0, shareOfFirst});
+    fit.sdPosition = scatter * best.DeviationOf({1.0 - shareOfFirst, 0.0, shareOfFirst});
     fit.amplitude = found[4] / fit.sigma * pattern.intensitiesTheory.front();
     fit.massM1 = calibrator.DIndexToMass(found[2]);
     fit.massGroup = calibrator.DIndexToMass(found[0]);
     fit.mzShift = fit.massM1 - fit.massGroup;
   } else {
     fit.position = found[0];
-    fit.sdPosition = task.scatter * best.DeviationOf({1.0, 0.0, 0.0});
+    fit.sdPosition = scatter * best.DeviationOf({1.0, 0.0, 0.0});
     fit.amplitude = found[3] * pattern.intensitiesTheory.front();
   }
 
@@ -293,13 +299,14 @@ bool CMrqKirn::RefineWithTail(const FitTask& task, tagKirnPatternFit& fit) {
       !IsInSegment(tailed.parameters[0])) {
     return false;
   }
+  const double scatter = ScatterAround(tailed);
   fit.positionEMG = tailed.parameters[0];
   fit.sigmaEMG = tailed.parameters[1];
   fit.tauEMG = tailed.parameters[2];
-  fit.sdPositionEMG = task.scatter * tailed.DeviationOf({1.0, 0.0, 0.0});
-  fit.sdSigmaEMG = task.scatter * tailed.DeviationOf({0.0, 1.0, 0.0});
-  fit.sdTauEMG = task.scatter * tailed.DeviationOf({0.0, 0.0, 1.0});
-  FindTailedDeviations(tailed, task.scatter, fit);
+  fit.sdPositionEMG = scatter * tailed.DeviationOf({1.0, 0.0, 0.0});
+  fit.sdSigmaEMG = scatter * tailed.DeviationOf({0.0, 1.0, 0.0});
+  fit.sdTauEMG = scatter * tailed.DeviationOf({0.0, 0.0, 1.0});
+  FindTailedDeviations(tailed, scatter, fit);
   fit.chi2EMG = tailed.chi2 / fit.numPoints;
   DrawCurve(std::move(model), tailed, fit);
   MeasureTailedPeaks(task, fit);

@@ -18,7 +18,6 @@ struct FitTask {
   const tagKirnPeak& peak;  // the first measured one, whose width tells how far the pattern reaches
   double sigma;             // with which the fit starts, in m/z
   double noise;             // around the pattern, a level that it seldom exceeds
-  double scatter;           // and the standard deviation of a data point there
 };
 
 }  // namespace internal
@@ -46,6 +45,7 @@ class CMrqKirn {
   bool MayBeginLower(const internal::FitTask& task) const;
 
   internal::BoundedFit NewFit(const internal::FitTask& task) const;
+  double ScatterAround(const internal::BoundedFit& fit) const;
   internal::BoundedFit TryGaussian(const internal::FitTask& task, double start);
   internal::BoundedFit TryIonTrap(const internal::FitTask& task, double start);
   void TakeGaussian(const internal::FitTask& task, const internal::BoundedFit& best,
