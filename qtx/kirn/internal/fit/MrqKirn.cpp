@@ -162,7 +162,7 @@ bool CMrqKirn::CutSegment(const FitTask& task) {
   const CCalibrator& calibrator = *task.data.m_pCalibrator;
   const tagKirnPattern& pattern = task.pattern;
   int start = 0, end = 0;
-  CalcSegmentIndices(task.data, pattern, task.peak.width + 1.0, start, end);
+  CalcSegmentIndices(task.data, pattern, task.peak.width + task.margin, start, end);
   if (start > end) return false;
   const auto [lowMass, highMass] =
       std::minmax({calibrator.IndexToMass(start), calibrator.IndexToMass(end)});

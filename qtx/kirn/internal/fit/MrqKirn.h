@@ -18,6 +18,7 @@ struct FitTask {
   const tagKirnPeak& peak;  // the first measured one, whose width tells how far the pattern reaches
   double sigma;             // with which the fit starts, in m/z
   double noise;             // around the pattern, a level that it seldom exceeds
+  double margin = 1.0;      // of the segment beyond the width of the peak, in m/z
 };
 
 }  // namespace internal
