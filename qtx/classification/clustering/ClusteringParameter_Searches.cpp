@@ -25,7 +25,14 @@ class SizeTrials {
  public:
   SizeTrials(const CClassificationDataContainer& data, const std::vector<unsigned int>& columns)
       : m_classes(data.size()), m_vectors(SelectedFeatures::OfAll(data.GetData(), columns)) {
-    if (m_vectors && !columns.empty()) DrawFolds();
+    if (!m_vectors || columns.empty()) return;
+    DrawFolds();
+    for (std::size_t p = 0; p < m_vectors->size(); ++p) {
+      for (std::size_t q = 0; q < p; ++q) {
+        m_smallestGap =
+            std::min(m_smallestGap, SquaredFeatureDistance((*m_vectors)[p], (*m_vectors)[q]));
+      }
+    }
   }
 
   // The root mean square of the deviations of the features.
@@ -50,6 +57,7 @@ class SizeTrials {
     for (const Fold& fold : m_folds) {
       const SelectedFeatures& vectors = *m_vectors;
       const double squaredRadius = SquaredClusterRadius(size, vectors.Width());
+      if (squaredRadius < m_smallestGap) return correct;  // no two vectors share a cluster
       m_clusters.Found(vectors, fold.training, squaredRadius);
       m_members.assign(m_clusters.size() * m_classes, 0);
       for (const unsigned int p : fold.training) {
@@ -95,6 +103,7 @@ class SizeTrials {
   std::size_t m_classes;
   std::optional<SelectedFeatures> m_vectors;
   std::vector<Fold> m_folds;
+  double m_smallestGap = std::numeric_limits<double>::infinity();  // squared, between two vectors
   LeaderClusters m_clusters;
   std::vector<unsigned int> m_members;  // of each cluster and class
 };
