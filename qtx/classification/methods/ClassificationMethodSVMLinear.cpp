@@ -6,6 +6,7 @@
 #include "qtx/classification/internal/FeatureVectors.h"
 #include "qtx/classification/methods/internal/BestColumns.h"
 #include "qtx/classification/methods/internal/Machines.h"
+#include "qtx/classification/methods/internal/solvers/AutomaticCost.h"
 #include "qtx/classification/methods/internal/solvers/SMOSolver.h"
 #include "qtx/classification/methods/internal/solvers/SVMLinearSolver.h"
 
@@ -68,7 +69,10 @@ void ReorderDataAndLabeling(Rows& vectors, std::vector<double>& labels) {
 ERRORCODES SolveSequentially(const Parameter& parameter, Rows vectors, std::vector<double> labels,
                              IRequest* request, Planes& planes, std::size_t p) {
   CSMOSolver solver(parameter.Get_ConstantK(), parameter.Get_ConstantSigma());
-  solver.SetC(parameter.Get_ConstantK());
+  // The automatic bound stays above that of large features, or most samples end within the margin.
+  constexpr double kSmallestAutomaticBound = 1e-5;
+  const double bound = parameter.Get_ConstantK();
+  solver.SetC(bound > 0.0 ? bound : std::max(AutomaticCost(vectors), kSmallestAutomaticBound));
   if (parameter.Get_UsePenalization()) {
     Rows penalties;
     parameter.Get_Penalization(penalties);

@@ -73,6 +73,24 @@ TEST(MethodSVMLinear, APenaltyProtectsItsOwnClass) {
   EXPECT_GT(recognised(1.0, 5.0, 1), recognised(1.0, 1.0, 1));
 }
 
+// Strong peaks scatter far more than the weak ones that tell the classes apart.
+TEST(MethodSVMLinear, TheSequentialSolverPartsRawAreas) {
+  Data data = GaussianClouds(3, 40, 20, 4.0);
+  data[2].resize(8);
+  for (auto& vectors : data) {
+    for (auto& vector : vectors) {
+      for (std::size_t k = 0; k < vector.size(); ++k)
+        vector[k] = (k < 15 ? 100.0 : 5000.0) * std::exp(0.25 * vector[k]);
+    }
+  }
+  Parameter parameter;
+  parameter.Set_ClusteringParameter(nullptr, Parameter::SVM_CLASSIFIER);
+  parameter.Set_TypeOfSolver(Parameter::SEQUENTIAL_MINIMAL_OPTIMIZATION);
+  const TrainedModel trained(parameter, data);
+  for (int c = 0; c < 3; ++c)
+    EXPECT_EQ(Decided(trained.model, data[c]).counts.at(c), data[c].size());
+}
+
 TEST(MethodSVMLinear, ScoresColumnsAndCompletesTheFixedOnes) {
   Parameter parameter = WithNeighbours();
   parameter.Set_NumberOfBestColumns(2);
