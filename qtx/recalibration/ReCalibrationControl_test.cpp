@@ -213,7 +213,8 @@ TEST(ReCalibrationControl, LockMassesCorrectAScanAndKeepTheLawOfTheCell) {
     for (const CCalibrator& before : calibrators) {
       for (const Vector& references :
            {Vector{650.0}, Vector{500.0, 800.0}, Vector{500.0, 650.0, 800.0},
-            Vector{300.0, 800.0, 2000.0}, Vector{300.0, 500.0, 650.0, 800.0}}) {
+            Vector{500.0, 650.0, 2000.0}, Vector{300.0, 800.0, 2000.0},
+            Vector{300.0, 500.0, 650.0, 800.0}}) {
         SCOPED_TRACE(testing::Message() << mode << ' ' << references.size());
         Vector frequencies, masses;
         before.MassToRaw(truth, frequencies);

@@ -8,8 +8,9 @@
 // calibrated: its raw values r were shifted and stretched, which changes the masses, relative to
 // themselves, by a + b / r. This holds for flight times, frequencies and scans alike.
 //
-// So a constant is laid through every error, and a line through every two. The one that comes near
-// most others decides, and pairs that lie several times further off than they scatter are strays.
+// So a line is laid through every two errors, and then a constant through every one. The one that
+// comes near most others decides, and the first of equals, as a line has one pair more. Pairs that
+// lie several times further off than they scatter are strays.
 namespace ZELM::QTX::internal {
 
 std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,
@@ -38,12 +39,12 @@ std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,
     for (std::size_t k = 0; k < count; ++k) agree[k] = isWithin(kFar * accuracy, k);
   };
   for (std::size_t i = 0; i < count; i += step) {
-    tryLine(i, 0.0, 1);
     for (std::size_t j = i + step; j < count; j += step) {
       const double slope = (errors[j] - errors[i]) / (x[j] - x[i]);
       if (std::isfinite(slope)) tryLine(i, slope, 2);
     }
   }
+  for (std::size_t i = 0; i < count; i += step) tryLine(i, 0.0, 1);
   return agree;
 }
 
