@@ -44,16 +44,15 @@ struct Scan {
   double pointsPerRaw;
 };
 
-// Whether a quadratic term matters among reference masses, and leaves them rising. One that bends
-// the scan downwards has to be clearly more than their noise.
+// Whether a quadratic term is clearly more than the noise of reference masses, and leaves them
+// rising.
 bool BendsAndRises(double c1, double c2, const std::vector<double>& raw,
                    const std::vector<double>& masses) {
-  constexpr double kSmallestCurvature = 1e-6;  // relative to the slope
-  constexpr double kLargestNoise = 5e-4;       // relative to the heaviest mass
+  constexpr double kLargestNoise = 5e-4;  // relative to the heaviest mass
   const auto [first, last] = std::ranges::minmax(raw);
-  const double loss = -c2 * std::max(first * first, last * last);
-  return (c2 > kSmallestCurvature * c1 || loss > kLargestNoise * std::ranges::max(masses)) &&
-         c1 + 2.0 * c2 * first > 0.0 && c1 + 2.0 * c2 * last > 0.0;
+  const double bend = std::abs(c2) * std::max(first * first, last * last);
+  return bend > kLargestNoise * std::ranges::max(masses) && c1 + 2.0 * c2 * first > 0.0 &&
+         c1 + 2.0 * c2 * last > 0.0;
 }
 
 }  // namespace

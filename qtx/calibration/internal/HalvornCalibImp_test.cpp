@@ -43,7 +43,7 @@ TEST(IonTrapCalibration, IndicesComeBackFromTheirMasses) {
 TEST(IonTrapCalibration, FitsACurvatureThatIsMoreThanNoise) {
   const Vector raw = {100.0, 500.0, 900.0, 1300.0};
   for (const auto& [quadratic, isFitted] :
-       {std::pair(1e-4, true), {2e-6, true}, {1e-6, false}, {-1e-7, false}, {-1e-4, true}}) {
+       {std::pair(1e-4, true), {2e-6, true}, {1e-6, true}, {-1e-7, false}, {-1e-4, true}}) {
     Vector masses, fitted;
     CCalibrator(Trap(quadratic)).RawToMass(raw, masses);
     CCalibrator calibrator(Trap(0.0));
