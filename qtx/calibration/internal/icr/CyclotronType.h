@@ -198,11 +198,13 @@ class CyclotronType : public CalibrationType<Self, Constants> {
 
  protected:
   // Makes up for a common deviation by the constants themselves. False when there are no pairs that
-  // convert, or when the law has no term for it or no main coefficient yet.
+  // convert, or when the law has no term for it or no main coefficient yet. That of an orbital
+  // trap, m = ML3 / f^2, can only be scaled.
   bool CorrectConstants(bool scales, const Vector& raw, const Vector& mass) {
     const auto deviation = MeanDeviation(scales, raw, mass);
     ICRCoefficients coefficients = CoefficientsOf(this->AsSelf().ICR());
-    if (!deviation || coefficients.ml1 == 0.0) return false;
+    const bool hasMain = coefficients.ml1 != 0.0 || (scales && coefficients.ml3 != 0.0);
+    if (!deviation || !hasMain) return false;
     const bool isCorrected = scales ? coefficients.ScaleMasses(Mode().law, 1.0 + *deviation)
                                     : coefficients.ShiftFrequencies(Mode().law, *deviation);
     coefficients.StoreIn(Own().ICR());

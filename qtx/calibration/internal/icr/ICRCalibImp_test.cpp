@@ -170,6 +170,19 @@ TEST(ICRCalibration, FitsAndCorrectionsRestoreTheMasses) {
   }
 }
 
+// Its frequencies are those of a spring: m = ML3 / f^2.
+TEST(ICRCalibration, OneLockMassScalesAnOrbitalTrap) {
+  for (const int mode : {3, 6}) {
+    Constants trap = Cell(mode, 1.4e14);
+    trap.m_dML1 = trap.m_dML2 = 0.0;
+    CCalibrator calibrator(trap);
+    const double frequency = std::sqrt(1.4e14 / 445.12);
+    ASSERT_TRUE(calibrator.Calibrate(CCalibrator::CALIB_COMMON_SCALE, Vector{frequency},
+                                     Vector{445.12 * 1.00001}));
+    EXPECT_NEAR(calibrator.RawToMass(0.5 * frequency), 4.0 * 445.12 * 1.00001, 1e-9);
+  }
+}
+
 TEST(ICRCalibration, ACommonShiftOfNoisyPairsLeavesTheOtherConstants) {
   for (const int mode : kFrequencyModes) {
     Vector frequencies;
