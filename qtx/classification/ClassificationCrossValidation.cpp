@@ -6,6 +6,7 @@
 #include "qtx/classification/internal/Crossvalidation.h"
 #include "qtx/classification/internal/SpectraLoop.h"
 #include "qtx/classification/internal/SplitRun.h"
+#include "qtx/classification/methods/internal/Machines.h"
 
 namespace ZELM::QTX {
 
@@ -44,7 +45,7 @@ ERRORCODES RunSplits(CCrossvalidation& splits, CClassification& classification,
 
     const LongOperation stages(&ofSplit, operation.Request());
     error = Train(classification, model, split.training, log, stages);
-    if (error != CQTXError::QTX_OK) return error;
+    if (!GivesPlane(error)) return error;
     if (log != nullptr) WriteModelReport(classification.Get_Model(), i + 1, Report(log));
     // The test spectra bring their calibrators with them.
     error = run.EvaluateTestParts(classification.Get_Model(), split, false, stages);

@@ -136,6 +136,21 @@ TEST_F(ClassificationCrossValidation, TestsEverySpectrumOnceAndRepeatsItselfFrom
   EXPECT_EQ(again.str(), log.str());
 }
 
+TEST_F(ClassificationCrossValidation, PlanesOfATrainingThatRanOutOfStepsCount) {
+  samples.points = 60;
+  samples.scatter = 0.25;
+  Measure(20);
+  second = samples.Measure({900, 700, 1500, 200}, 20);
+  CClassificationPrepParameterSimple raw;
+  raw.Set_NormalizationMethod(raw.NO_NORMALIZATION);
+  validation.Set_PreparationParameter(raw);
+  CClassificationMethodParameterSVMKernelized kernel;
+  kernel.Set_ConstantK(1.0);
+  validation.Set_MethodParameter(kernel);
+  ASSERT_EQ(Run(), kOK);
+  EXPECT_THAT(correct, Each(testing::Gt(0.7)));
+}
+
 TEST_F(ClassificationCrossValidation, SmallClassesDoNotEndIt) {
   Measure(2);
   validation.Set_PreparationParameter(area);
