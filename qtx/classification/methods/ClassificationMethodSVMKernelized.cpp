@@ -22,8 +22,9 @@ constexpr double kShareWithReport = 0.95;
 std::vector<double> CostsToTry(const Parameter& parameter, const Rows& vectors) {
   constexpr double kFarTooLow = 20.0;
   const double cost = parameter.Get_ConstantK();
-  if (cost != Parameter::kDefaultConstantK) return {cost};
+  if (cost > 0.0 && cost != Parameter::kDefaultConstantK) return {cost};
   const double automatic = AutomaticCost(vectors, *parameter.Get_KernelParameter());
+  if (!(cost > 0.0)) return {std::max(automatic, kSmallestAutomaticBound)};
   if (automatic >= kFarTooLow * cost) return {automatic};
   return {cost, automatic};
 }

@@ -69,8 +69,6 @@ void ReorderDataAndLabeling(Rows& vectors, std::vector<double>& labels) {
 ERRORCODES SolveSequentially(const Parameter& parameter, Rows vectors, std::vector<double> labels,
                              IRequest* request, Planes& planes, std::size_t p) {
   CSMOSolver solver(parameter.Get_ConstantK(), parameter.Get_ConstantSigma());
-  // The automatic bound stays above that of large features, or most samples end within the margin.
-  constexpr double kSmallestAutomaticBound = 1e-5;
   const double bound = parameter.Get_ConstantK();
   solver.SetC(bound > 0.0 ? bound : std::max(AutomaticCost(vectors), kSmallestAutomaticBound));
   if (parameter.Get_UsePenalization()) {

@@ -86,9 +86,14 @@ TEST(MethodSVMLinear, TheSequentialSolverPartsRawAreas) {
   Parameter parameter;
   parameter.Set_ClusteringParameter(nullptr, Parameter::SVM_CLASSIFIER);
   parameter.Set_TypeOfSolver(Parameter::SEQUENTIAL_MINIMAL_OPTIMIZATION);
-  const TrainedModel trained(parameter, data);
-  for (int c = 0; c < 3; ++c)
-    EXPECT_EQ(Decided(trained.model, data[c]).counts.at(c), data[c].size());
+  CClassificationMethodParameterSVMKernelized kernelized;
+  kernelized.Set_ConstantK(0.0);
+  const CClassificationMethodParameter* machines[] = {&parameter, &kernelized};
+  for (const CClassificationMethodParameter* machine : machines) {
+    const TrainedModel trained(*machine, data);
+    for (int c = 0; c < 3; ++c)
+      EXPECT_EQ(Decided(trained.model, data[c]).counts.at(c), data[c].size());
+  }
 }
 
 TEST(MethodSVMLinear, ScoresColumnsAndCompletesTheFixedOnes) {
