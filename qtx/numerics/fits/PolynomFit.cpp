@@ -15,17 +15,18 @@ using namespace internal;
 
 namespace {
 
-// The x of a fit, scaled to magnitudes up to 1. A range far from zero is moved there first, or its
-// powers would hardly differ; unless the degree is so high that the coefficients of the powers of x
-// could not hold the result, or the points so few that many polynomials pass through them.
+// The x of a fit, scaled to magnitudes up to 1. A range far from zero may be moved there first, or
+// its powers would hardly differ; unless the degree is so high that the coefficients of the powers
+// of x could not hold the result, or the points so few that many polynomials pass through them.
 class PowerAxis {
  public:
-  PowerAxis(std::span<const double> x, std::size_t terms) : m_scale(ScaleForPowers(x)) {
+  PowerAxis(std::span<const double> x, std::size_t terms, bool movesToZero)
+      : m_scale(ScaleForPowers(x)) {
     constexpr double kFar = 10.0, kMostLost = 1e12;
     const auto [low, high] = std::ranges::minmax(x);
     const double centre = 0.5 * low + 0.5 * high, halfRange = 0.5 * high - 0.5 * low;
     const double distance = std::abs(centre) / halfRange;
-    if (x.size() >= terms && halfRange > 0.0 && distance > kFar &&
+    if (movesToZero && x.size() >= terms && halfRange > 0.0 && distance > kFar &&
         std::pow(distance, terms - 1.0) < kMostLost) {
       m_centre = centre;
       m_scale = 1.0 / halfRange;
@@ -56,6 +57,37 @@ class PowerAxis {
 
 }  // namespace
 
+internal::PowerFit::PowerFit(std::span<const double> x, std::span<const double> y,
+                             std::span<const double> sigma, std::size_t terms, bool movesToZero)
+    : coefficients(terms), errors(terms) {
+  if (x.empty()) return;
+  const PowerAxis axis(x, terms, movesToZero);
+  Matrix design(x.size(), terms);
+  std::vector<double> values(x.size());
+  for (std::size_t i = 0; i < x.size(); ++i) {
+    values[i] = y[i] / sigma[i];
+    double power = 1.0 / sigma[i];
+    for (std::size_t k = 0; k < terms; ++k, power *= axis(x[i])) design(i, k) = power;
+  }
+
+  SingularValueDecomposition decomposition;
+  if (!AllFinite(values) || !decomposition.DecomposeThin(design)) return;
+  decomposition.DropValuesBelow(1e-8);
+  decomposition.Solve(values, coefficients);
+  axis.ToPowersOfX(coefficients);
+  // The columns of V vary independently, each with the variance 1 / w^2.
+  for (std::size_t k = 0; k < decomposition.w.size(); ++k) {
+    if (decomposition.w[k] == 0.0) continue;
+    const std::span<double> direction = decomposition.v.Column(k);
+    axis.ToPowersOfX(direction);
+    for (std::size_t j = 0; j < terms; ++j) {
+      errors[j] = std::hypot(errors[j], direction[j] / decomposition.w[k]);
+    }
+  }
+  isFitted = AllFinite(coefficients);
+  if (!isFitted) coefficients = errors = std::vector<double>(terms);
+}
+
 void CPolynomFit::DoPolynomFit(const std::vector<double>& x, const std::vector<double>& y,
                                int degree, std::vector<double>& coefficients,
                                std::vector<double>& errors, int& status) {
@@ -72,38 +104,10 @@ void CPolynomFit::DoPolynomFitSigma(const std::vector<double>& x, const std::vec
   status = CQTXError::CDISTRIBUTIONS_ARRAY;
   if (points == 0 || sigma.size() < points || terms == 0) return;
 
-  errors.assign(terms, 0.0);
-  const PowerAxis axis({x.data(), points}, terms);
-  Matrix design(points, terms);
-  std::vector<double> values(points);
-  for (std::size_t i = 0; i < points; ++i) {
-    values[i] = y[i] / sigma[i];
-    double power = 1.0 / sigma[i];
-    for (std::size_t k = 0; k < terms; ++k, power *= axis(x[i])) design(i, k) = power;
-  }
-
-  status = CQTXError::UNKNOWN;
-  SingularValueDecomposition decomposition;
-  if (AllFinite(values) && decomposition.DecomposeThin(design)) {
-    decomposition.DropValuesBelow(1e-8);
-    decomposition.Solve(values, coefficients);
-    axis.ToPowersOfX(coefficients);
-    // The columns of V vary independently, each with the variance 1 / w^2.
-    for (std::size_t k = 0; k < decomposition.w.size(); ++k) {
-      if (decomposition.w[k] == 0.0) continue;
-      const std::span<double> direction = decomposition.v.Column(k);
-      axis.ToPowersOfX(direction);
-      for (std::size_t j = 0; j < terms; ++j) {
-        errors[j] = std::hypot(errors[j], direction[j] / decomposition.w[k]);
-      }
-    }
-    if (AllFinite(coefficients)) {
-      status = CQTXError::QTX_OK;
-    } else {
-      coefficients.assign(terms, 0.0);
-      errors.assign(terms, 0.0);
-    }
-  }
+  const PowerFit fit({x.data(), points}, y, sigma, terms, true);
+  coefficients = fit.coefficients;
+  errors = fit.errors;
+  status = fit.isFitted ? CQTXError::QTX_OK : CQTXError::UNKNOWN;
   int functionStatus;
   m_function.Init(CFunction::FM_POLYNOM, {x[0], x[points - 1]}, coefficients, functionStatus);
 }

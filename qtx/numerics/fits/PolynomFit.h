@@ -49,6 +49,16 @@ namespace internal {
 // similar size. 1 when all of them are 0.
 double ScaleForPowers(std::span<const double> x);
 
+// The fit of CPolynomFit, with all 0 when there is none. Positions far from zero, whose powers
+// hardly differ, can be moved there first.
+struct PowerFit {
+  PowerFit(std::span<const double> x, std::span<const double> y, std::span<const double> sigma,
+           std::size_t terms, bool movesToZero);
+
+  std::vector<double> coefficients, errors;
+  bool isFitted = false;
+};
+
 // What robust fits ask of squared residuals: the squares of 1e-8 and 1e-3. Where all values are
 // below 1, as flight times in seconds are, the limits are as small as if the largest were 1e5 ns.
 struct ResidualLimits {

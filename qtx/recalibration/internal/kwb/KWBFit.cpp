@@ -9,7 +9,6 @@
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/fits/PolynomFit.h"
-#include "qtx/numerics/fits/internal/SingularValueDecomposition.h"
 #include "qtx/numerics/functions/internal/PolynomialElements.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
 
@@ -39,24 +38,10 @@ constexpr int kQuadraticBaseMode = 2;
 // of CPolynomFit, which moves such masses to zero first, does; the spots are calibrated under it in
 // the next pass, and the passes would run away.
 Vector PolyFit(unsigned int order, const Vector& x, const Vector& y) {
-  constexpr double kSmallestSingularValue = 1e-8;  // relative to the largest
-  Vector coefficients(std::size_t{order} + 1);
-  const double scale = ScaleForPowers(x);
-  Matrix powers(x.size(), std::min(coefficients.size(), x.size()));
-  for (std::size_t i = 0; i < x.size(); ++i) {
-    double power = 1.0;
-    for (std::size_t k = 0; k < powers.Columns(); ++k, power *= x[i] * scale) powers(i, k) = power;
-  }
-  SingularValueDecomposition fit;
-  if (x.empty() || !fit.DecomposeThin(powers)) return coefficients;
-  fit.DropValuesBelow(kSmallestSingularValue);
-  fit.Solve(y, std::span(coefficients).first(powers.Columns()));
-  double power = 1.0;
-  for (double& coefficient : coefficients) {
-    coefficient *= power;
-    power *= scale;
-  }
-  return coefficients;
+  const std::size_t terms = std::size_t{order} + 1;
+  PowerFit fit(x, y, Vector(x.size(), 1.0), std::min(terms, x.size()), false);
+  fit.coefficients.resize(terms);
+  return fit.coefficients;
 }
 
 class RootMeanSquare {
