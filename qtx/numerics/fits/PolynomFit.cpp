@@ -15,9 +15,10 @@ using namespace internal;
 
 namespace {
 
-// The x of a fit, scaled to magnitudes up to 1. A range far from zero may be moved there first, or
-// its powers would hardly differ; unless the degree is so high that the coefficients of the powers
-// of x could not hold the result, or the points so few that many polynomials pass through them.
+// The x of a fit, scaled to magnitudes up to 1. On request, a range far from zero is moved there
+// first, or its powers would hardly differ; unless the degree is so high that the coefficients of
+// the powers of x could not hold the result, or the points so few that many polynomials pass
+// through them.
 class PowerAxis {
  public:
   PowerAxis(std::span<const double> x, std::size_t terms, bool movesToZero)

@@ -9,8 +9,9 @@
 // themselves, by a + b / r. This holds for flight times, frequencies and scans alike.
 //
 // So a line is laid through every two errors, and then a constant through every one. The one that
-// comes near most others decides, and the first of equals, as a line has one pair more. Pairs that
-// lie several times further off than they scatter are strays.
+// comes near most others decides. The lines come first, since a line that does as well as a
+// constant has one pair more on its side. Pairs that lie several times further off than they
+// scatter are strays.
 namespace ZELM::QTX::internal {
 
 std::vector<bool> FindAgreeingPairs(const std::vector<double>& raw,

@@ -198,8 +198,8 @@ class CyclotronType : public CalibrationType<Self, Constants> {
 
  protected:
   // Makes up for a common deviation by the constants themselves. False when there are no pairs that
-  // convert, or when the law has no term for it or no main coefficient yet. That of an orbital
-  // trap, m = ML3 / f^2, can only be scaled.
+  // convert, or when the law has no term for it or no main coefficient yet. The law of an
+  // orbital trap, m = ML3 / f^2, can only be scaled.
   bool CorrectConstants(bool scales, const Vector& raw, const Vector& mass) {
     const auto deviation = MeanDeviation(scales, raw, mass);
     ICRCoefficients coefficients = CoefficientsOf(this->AsSelf().ICR());

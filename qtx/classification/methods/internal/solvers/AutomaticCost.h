@@ -12,8 +12,8 @@ namespace ZELM::QTX::internal {
 double AutomaticCost(const std::vector<std::vector<double>>& samples,
                      const CClassificationKernelParameter& kernel = {});
 
-// The least that sequential optimisation takes for it. With the cost of large features, most
-// samples would end within the margin.
+// With a constant K of 0, sequential optimisation works with this cost at least. The smaller one of
+// large features would leave most samples within the margin.
 inline constexpr double kSmallestAutomaticBound = 1e-5;
 
 }  // namespace ZELM::QTX::internal
