@@ -271,13 +271,19 @@ TEST(EventPeakFinder, EveryPeakOnTheHumpOfAGradientHasItsOwnBaseline) {
 }
 
 TEST(EventPeakFinder, ATailKeepsItsAreaBeneathASmallPeak) {
-  for (const double tail : {7.5, 10.0, 12.5, 17.5}) {
-    const SimulatedTrace trace(
-        300, {{60, 2.5, 2e4, tail}, ElutionProfile::OfHeight(60 + 4 * tail, 1.8, 250)}, {100}, 3.0);
-    for (const int strategy : {1, 2, 3}) {
-      const auto found = Find(strategy, Parameter(), trace).GetResult();
-      ASSERT_EQ(found.size(), 2u) << strategy << " " << tail;
-      EXPECT_NEAR(found[0].Get_Area(), 2e4, 0.12 * 2e4) << strategy << " " << tail;
+  for (const double slope : {0.0, -5.0}) {  // of a baseline that falls on to the next peak
+    for (const double tail : {7.5, 10.0, 12.5, 17.5}) {
+      const SimulatedTrace trace(350,
+                                 {{60, 2.5, 2e4, tail},
+                                  ElutionProfile::OfHeight(60 + 4 * tail, 1.8, 250),
+                                  {250, 2.5, 2e4, tail}},
+                                 {2000, slope}, 3.0);
+      for (const int strategy : {1, 2, 3}) {
+        const auto found = Find(strategy, Parameter(), trace).GetResult();
+        ASSERT_EQ(found.size(), 3u) << strategy << " " << tail << " " << slope;
+        EXPECT_NEAR(found[0].Get_Area(), 2e4, 0.12 * 2e4)
+            << strategy << " " << tail << " " << slope;
+      }
     }
   }
 }

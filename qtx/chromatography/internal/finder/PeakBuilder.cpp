@@ -179,14 +179,18 @@ bool PeakBuilder::ProcessSubGroup(const EventLine& line) {
   return true;
 }
 
-// Whether a valley lies low on the tail of a peak, with one small peak behind it.
+// Whether a valley lies low on the tail of a peak, with one small peak behind it. Beneath that one
+// the tail must come down farther than the baseline changes, which no skim curve follows.
 bool PeakBuilder::StartsRider(std::int64_t valley, const EventLine& line) const {
   if (m_settings.rules.knowsFACMode && m_settings.parameter.Get_FACMode()) return false;
   const double height = line.HeightOf(m_stretch[valley]);
-  return height != 0.0 && NextBorder(valley) == valley + 2 &&
+  const std::int64_t end = NextBorder(valley);
+  const double baselineChange =
+      line(m_stretch[end].Get_RetentionTime()) - line(m_stretch[valley].Get_RetentionTime());
+  return end == valley + 2 &&
          std::abs(m_stretch[valley - 1].Get_Intensity() / height) >= m_settings.skimRatio &&
          std::abs(line.HeightOf(m_stretch[valley + 1]) / height) <= m_settings.skimRatio &&
-         m_stretch[valley + 2].Get_Signal() < m_stretch[valley].Get_Signal();
+         line.HeightOf(m_stretch[end]) + std::abs(baselineChange) < height;
 }
 
 // The next valley, or the last event of the stretch.
