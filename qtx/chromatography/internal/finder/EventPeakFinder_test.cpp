@@ -249,6 +249,18 @@ TEST(EventPeakFinder, ARisingBaselineIsNoPeakAndNoPartOfOne) {
   }
 }
 
+TEST(EventPeakFinder, ARisingBackgroundOfIonsIsNoRowOfPeaks) {
+  Parameter parameter;
+  parameter.Set_SmoothingWidth(4);
+  parameter.Set_ThreshSN(5.0);
+  std::mt19937 random;
+  for (int trial = 0; trial < 50; ++trial) {
+    SimulatedTrace trace(800, {}, {1, 0.625}, 0.0);
+    for (double& y : trace.intensities) y = std::poisson_distribution<int>(y)(random);
+    EXPECT_EQ(Find(2, parameter, trace).GetCount(), 0u) << trial;
+  }
+}
+
 // The trace of an ultraviolet detector during a gradient, which never comes to rest.
 TEST(EventPeakFinder, EveryPeakOnTheHumpOfAGradientHasItsOwnBaseline) {
   std::vector<ElutionProfile> peaks;

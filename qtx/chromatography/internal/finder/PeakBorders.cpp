@@ -375,7 +375,7 @@ void PeakBorders::RefineGroup(std::int64_t start, std::int64_t end) {
   // A peak that is cut off has its baseline on the level of its other side.
   if (IsNearBorder(start) && last.Get_Signal() < first.Get_Signal()) {
     first.Set_Baseline(last.Get_Baseline());
-  } else if (IsNearBorder(end) && last.Get_Signal() > first.Get_Signal()) {
+  } else if (IsNearBorder(end) && last.Get_Signal() > first.Get_Signal() && !IsOnRise(start, end)) {
     last.Set_Baseline(first.Get_Baseline());
   }
 
@@ -390,6 +390,17 @@ void PeakBorders::RefineGroup(std::int64_t start, std::int64_t end) {
     if (line.PassesAboveValley(m_events[i])) line = EventLine(m_events[i], last);
   }
   MoveToCrossing(end, 1, line);
+}
+
+// Whether it is the background that rises to the end of a group. The last valley then stands higher
+// than the peaks do on average.
+bool PeakBorders::IsOnRise(std::int64_t start, std::int64_t end) const {
+  double heights = 0.0;  // of the peaks above that valley
+  for (std::int64_t i = start; i < end; ++i) {
+    if (!m_events[i].Is_PeakMax()) continue;
+    heights += m_events[i].Get_Signal() - m_events[end - 2].Get_Signal();
+  }
+  return heights < 0.0;
 }
 
 // Whether a start or an end lies within the smoothing width of an end of the trace or its segment.
