@@ -385,6 +385,12 @@ TEST(EventPeakFinder, AShortTraceIsNotItsOwnNoise) {
     EXPECT_LT(found.GetResultRef()[0].Get_SNRatio(), 200.0);
   }
   EXPECT_LE(inNoise, 10u);
+
+  Parameter parameter;
+  FitToMassTraces(parameter, 50.0);
+  const auto narrow = Find(3, parameter, {9, {ElutionProfile::OfHeight(4.3, 1, 1000)}, {50}, 0.0});
+  ASSERT_EQ(narrow.GetCount(), 1u);
+  EXPECT_EQ(narrow.GetResultRef()[0].Get_SNRatio(), narrow.GetResultRef()[0].Get_Intensity() / 100);
 }
 
 TEST(EventPeakFinder, DropsAPerpendicularOrTakesTheLineThroughAValley) {

@@ -170,8 +170,9 @@ bool RunningNoise::Update(const FinderSettings& settings, Chromatogram& trace,
     PointRange range = trace.Points(segment);
     if (segment == open) range.last = std::max(trace.LastFinal(), range.first);
     double& noise = m_noise[segment];
-    m_endsWithGuess = segment == open && range.Count() < kEnoughPoints && !settings.noise;
-    noise = m_endsWithGuess ? 0.0 : Estimate(settings, trace, range);
+    const bool isShort = segment == open && range.Count() < kEnoughPoints && !settings.noise;
+    m_endsWithGuess = isShort && !(settings.minimalNoise > 0.0);
+    noise = isShort ? 0.0 : Estimate(settings, trace, range);
     if (!(noise > 0.0)) noise = Guess(settings, trace, range);
   }
   return true;

@@ -45,7 +45,7 @@ class RunningNoise {
   bool Update(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
 
   const std::vector<double>& OfSegments() const { return m_noise; }
-  // Whether the last segment has too few points for an estimate.
+  // Whether the last segment has too few points for an estimate, and no minimal noise in its place.
   bool EndsWithGuess() const { return m_endsWithGuess; }
   double SlopeThreshold(std::size_t segment) const { return m_slopeThreshold * m_noise[segment]; }
 
