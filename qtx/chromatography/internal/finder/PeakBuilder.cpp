@@ -180,7 +180,7 @@ bool PeakBuilder::ProcessSubGroup(const EventLine& line) {
 }
 
 // Whether a valley lies low on the tail of a peak, with one small peak behind it. Beneath that one
-// the tail must come down farther than the baseline changes, which no skim curve follows.
+// the tail must come down farther than the baseline changes: a skim curve sags below a slope.
 bool PeakBuilder::StartsRider(std::int64_t valley, const EventLine& line) const {
   if (m_settings.rules.knowsFACMode && m_settings.parameter.Get_FACMode()) return false;
   const double height = line.HeightOf(m_stretch[valley]);
