@@ -261,6 +261,19 @@ TEST(EventPeakFinder, ARisingBackgroundOfIonsIsNoRowOfPeaks) {
   }
 }
 
+TEST(EventPeakFinder, ASlopeThatReachesTheEdgeIsNoPeakThatWasCutOff) {
+  Parameter parameter;
+  parameter.Set_SmoothingWidth(8);
+  parameter.Set_UseLinearRegression(true);
+  for (const auto& [first, slope] : {std::pair(30, -2.5), std::pair(170, 2.5)}) {
+    std::vector<ElutionProfile> peaks;
+    for (int k = 0; k < 4; ++k) peaks.push_back({first + 200.0 * k, 8, 2e4});
+    const auto found = Find(2, parameter, {800, peaks, {2200, slope}, 5.0}).GetResult();
+    ASSERT_EQ(found.size(), 4u);
+    for (const Peak& peak : found) EXPECT_NEAR(peak.Get_Area(), 2e4, 0.15 * 2e4) << slope;
+  }
+}
+
 // The trace of an ultraviolet detector during a gradient, which never comes to rest.
 TEST(EventPeakFinder, EveryPeakOnTheHumpOfAGradientHasItsOwnBaseline) {
   std::vector<ElutionProfile> peaks;

@@ -373,10 +373,10 @@ void PeakBorders::RefineGroup(std::int64_t start, std::int64_t end) {
   CDetectionEvent& first = m_events[start];
   CDetectionEvent& last = m_events[end];
   // A peak that is cut off has its baseline on the level of its other side.
-  if (IsNearBorder(start) && last.Get_Signal() < first.Get_Signal()) {
-    first.Set_Baseline(last.Get_Baseline());
-  } else if (IsNearBorder(end) && last.Get_Signal() > first.Get_Signal() && !IsOnRise(start, end)) {
-    last.Set_Baseline(first.Get_Baseline());
+  const bool isFalling = last.Get_Signal() < first.Get_Signal();
+  const std::int64_t higher = isFalling ? start : end, lower = isFalling ? end : start;
+  if (IsNearBorder(higher) && !IsOnSlope(higher, lower)) {
+    m_events[higher].Set_Baseline(m_events[lower].Get_Baseline());
   }
 
   EventLine line(first, last);
@@ -392,15 +392,18 @@ void PeakBorders::RefineGroup(std::int64_t start, std::int64_t end) {
   MoveToCrossing(end, 1, line);
 }
 
-// Whether it is the background that rises to the end of a group. The last valley then stands higher
-// than the peaks do on average.
-bool PeakBorders::IsOnRise(std::int64_t start, std::int64_t end) const {
-  double heights = 0.0;  // of the peaks above that valley
-  for (std::int64_t i = start; i < end; ++i) {
+// Whether it is the background that rises to the higher end of a group. That end and the valley
+// beside it then stand more than halfway up from the lower end to the mean apex.
+bool PeakBorders::IsOnSlope(std::int64_t higher, std::int64_t lower) const {
+  const int inward = lower < higher ? -1 : 1;
+  double excess = 0.0;
+  for (std::int64_t i = higher + inward; i != lower; i += inward) {
     if (!m_events[i].Is_PeakMax()) continue;
-    heights += m_events[i].Get_Signal() - m_events[end - 2].Get_Signal();
+    const double level =
+        std::min(m_events[higher].Get_Signal(), m_events[higher + 2 * inward].Get_Signal());
+    excess += 2.0 * level - m_events[lower].Get_Signal() - m_events[i].Get_Signal();
   }
-  return heights < 0.0;
+  return excess > 0.0;
 }
 
 // Whether a start or an end lies within the smoothing width of an end of the trace or its segment.

@@ -73,7 +73,7 @@ class PeakBorders {
                                   const Regression& regression, int outward) const;
 
   void RefineGroup(std::int64_t start, std::int64_t end);
-  bool IsOnRise(std::int64_t start, std::int64_t end) const;
+  bool IsOnSlope(std::int64_t higher, std::int64_t lower) const;
   bool IsNearBorder(std::int64_t position) const;
   void MoveToCrossing(std::int64_t position, int outward, const EventLine& line);
 
