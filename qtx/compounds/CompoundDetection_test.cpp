@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <random>
 #include <ranges>
 
 #include "qtx/peakfinding/SumPeakFinderParameter.h"
@@ -165,13 +166,22 @@ TEST(CompoundDetection, ProfilesLinesAndPeakListsGiveTheSameCompounds) {
   ExpectPeptides(Detect(settings, nullptr, longer.Lines()), run);
 }
 
-TEST(CompoundDetection, FindsPeaksOfAFewSpectra) {
+TEST(CompoundDetection, FindsPeaksOfAFewSpectraButNoBackground) {
   SimulatedRun run = DozenPeptides();
   run.peakSigma = 1.2;
   for (SimulatedRun::Peptide& peptide : run.peptides) peptide.height *= 10.0;
+  const auto lines = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+  std::mt19937 random;
+  std::normal_distribution<double> background(2e4, 1e3);
+  run.ForEachSpectrum([&](double time, LineList spectrum) {
+    const double height = background(random);
+    spectrum.Add(1600.0, height);
+    spectrum.Add(1601.003, 0.8 * height);
+    lines->Add_Spectrum(time, spectrum.masses, spectrum.intensities);
+  });
   CCompoundDetectionParameter settings = Settings();
   settings.Set_MinTimePoints(5);
-  ExpectPeptides(Detect(settings, nullptr, run.Lines()), run);
+  ExpectPeptides(Detect(settings, nullptr, lines), run);
 }
 
 // Two isomers elute three minutes apart.

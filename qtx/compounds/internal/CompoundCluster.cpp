@@ -34,21 +34,30 @@ void CCompoundCluster::Assign_Range(const CCompoundCluster* source, unsigned int
   ClearMarks();
 }
 
-bool CCompoundCluster::EvaluateChromPeaks(TracePeakPicker& picker, unsigned int extension,
-                                          double noise, const std::vector<double>& times,
-                                          unsigned int minPoints,
+void CCompoundCluster::EvaluateChromPeaks(TracePeakPicker& picker, double leastShare,
+                                          unsigned int extension, double noise,
+                                          const std::vector<double>& times, unsigned int minPoints,
                                           const CCompoundDetectionInternalImp& strategy,
                                           std::vector<boost::shared_ptr<CCompoundCluster>>& parts) {
   const auto makeTrace = [&](std::vector<double>& x, std::vector<double>& y) {
     strategy.ExtendTrace(Get_Intensities(), Get_SpectrumIndices(), y, times, x, extension);
   };
-  if (!picker.Pick(*this, times, minPoints, makeTrace)) return false;
+  picker.Pick(*this, times, minPoints, makeTrace);
+  const auto isLong = [&](const tagChromPeakFinderResult& peak) {
+    const double duration = times[Get_LastSpectrumIndex()] - times[Get_FirstSpectrumIndex()];
+    return peak.Get_RetTimeEnd() - peak.Get_RetTimeStart() >= leastShare * duration;
+  };
+  if (m_hasPeak && isLong(m_chromPeak)) return;
+  if (std::ranges::none_of(picker.Parts(), isLong, &TracePart::peak)) {
+    Unset_Peak();
+    Define_ChromPeakFinderResult(noise, times);
+    return;
+  }
   for (const auto& [first, last, peak] : picker.Parts()) {
     const auto& part = parts.emplace_back(boost::make_shared<CCompoundCluster>());
     part->Assign_Range(this, first, last);
     part->Set_FoundPeak(peak);
   }
-  return !picker.Parts().empty() || Define_ChromPeakFinderResult(noise, times);
 }
 
 void CCompoundCluster::Rate(double noise, double threshold) {

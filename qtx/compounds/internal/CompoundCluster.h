@@ -31,12 +31,12 @@ class CCompoundCluster : public internal::MassTrace {
   unsigned int Get_ClusterID() const { return m_clusterID; }
   void Set_ClusterID(unsigned int id) { m_clusterID = id; }
 
-  // Gives the trace its peak, or describes it by its highest point, or leaves it unevaluated and
-  // appends its parts. The strategy extends it for the finder. False when the finder fails or there
-  // are no points.
-  bool EvaluateChromPeaks(internal::TracePeakPicker& picker, unsigned int extension, double noise,
-                          const std::vector<double>& times, unsigned int minPoints,
-                          const CCompoundDetectionInternalImp& strategy,
+  // Gives the trace its peak, or leaves it unevaluated and appends its parts; where no peak lasts
+  // for the least share of the trace, describes it by its highest point. The strategy extends it
+  // for the finder.
+  void EvaluateChromPeaks(internal::TracePeakPicker& picker, double leastShare,
+                          unsigned int extension, double noise, const std::vector<double>& times,
+                          unsigned int minPoints, const CCompoundDetectionInternalImp& strategy,
                           std::vector<boost::shared_ptr<CCompoundCluster>>& parts);
 
   // Takes the signal-to-noise ratio against this noise. Below the threshold it is no peak any more.

@@ -9,8 +9,8 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-// The charge states of one molecule reach their apex within this time of each other. Peaks that seem
-// shorter than any can be are timed in minutes; their duration takes the place of that time.
+// The charge states of one molecule reach their apex within this time of each other. Peaks that
+// seem shorter than any can be are timed in minutes; their duration takes the place of that time.
 constexpr double kCoelution = 10.0, kShortestPeak = 2.0;
 
 // A compound as it was before any merging.

@@ -15,8 +15,9 @@
 // isotope of an ion: it stays when one lies beside it in mass and time, and waits while one may yet
 // come.
 //
-// In a short trace a peak is its own noise, and does not stand out. So where none does, peaks of
-// any height are taken, and all are rated at the end against the noise of the run.
+// A peak that fills its trace is its own noise, and does not stand out. So where none does, peaks
+// of any height are taken if one of them lasts for a third of the trace; background goes on for
+// longer than any of its ripples. All are rated at the end against the noise of the run.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -88,31 +89,31 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
 
   CChromPeakFinder::STRATEGY_ID strategy = CChromPeakFinder::CHROM_FINDER_V2;
   const ChromParameter* ofHost = m_parameter.Get_ChromPeakFinderParameter(strategy);
-  CChromPeakFinder finder(strategy), lenientFinder(strategy);
-  CQTXError::ERRORCODES finderState = CQTXError::CHROMPEAKFINDER_NOTINIT;
+  CChromPeakFinder finder(strategy), lenientFinder(strategy);  // without settings they find nothing
   unsigned int extension = 1;
   if (ofHost != nullptr) {
+    CQTXError::ERRORCODES error;
     ChromParameter settings = *ofHost;
     FitToMassTraces(settings, minimalNoise);
     settings.Get_SmoothingWidth(extension);
-    finder.SetParameter(settings, finderState);
+    finder.SetParameter(settings, error);
     settings.Set_UseHalvornHistNoise(false);
     settings.Set_ThreshSN(0.0);
-    lenientFinder.SetParameter(settings, finderState);
+    lenientFinder.SetParameter(settings, error);
   }
 
-  TracePeakPicker pickers[] = {{finder, filter.get()}, {lenientFinder, filter.get()}};
+  struct {
+    TracePeakPicker picker;
+    double leastShare;
+  } searches[] = {{{finder, filter.get()}, 0.0}, {{lenientFinder, filter.get()}, 1.0 / 3.0}};
   std::vector<boost::shared_ptr<CCompoundCluster>> parts;
   double done = 0.0;
   for (const auto& [mass, trace] : traces) {
     if (!operation.Proceed(++done, traces.size())) return CQTXError::QTX_USER_ABORT;
     if (trace->Is_Evaluated()) continue;
-    for (TracePeakPicker& picker : pickers) {
-      if (finderState != CQTXError::QTX_OK ||
-          !trace->EvaluateChromPeaks(picker, extension, minimalNoise, times,
-                                     m_parameter.Get_MinTimePoints(), *this, parts)) {
-        trace->Define_ChromPeakFinderResult(minimalNoise, times);
-      }
+    for (auto& [picker, leastShare] : searches) {
+      trace->EvaluateChromPeaks(picker, leastShare, extension, minimalNoise, times,
+                                m_parameter.Get_MinTimePoints(), *this, parts);
       if (trace->Has_Peak() || !trace->Is_Evaluated()) break;
     }
   }
