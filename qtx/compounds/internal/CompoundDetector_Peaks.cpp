@@ -96,7 +96,10 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
     ChromParameter settings = *ofHost;
     FitToMassTraces(settings, minimalNoise);
     settings.Get_SmoothingWidth(extension);
+    // Strategy 1 would estimate the noise of the whole trace anew at every point.
+    if (strategy == CChromPeakFinder::CHROM_FINDER_V1) settings.Set_Iterative(false);
     finder.SetParameter(settings, error);
+    settings.Set_Iterative(ofHost->Get_Iterative());
     settings.Set_UseHalvornHistNoise(false);
     settings.Set_ThreshSN(0.0);
     lenientFinder.SetParameter(settings, error);
