@@ -1,52 +1,52 @@
 #include "qtx/numerics/internal/AxisGaps.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
+#include <ranges>
 
-// The spacing of an axis changes slowly, or from one part of it to the next. So an interval is
-// compared with the closest one on either side, and the wider of the two counts.
+// Towards higher masses the points of a spectrum never come closer, and their spacing grows with
+// the square of the mass at most: in an ion trap the masses are even, in a magnet the frequencies,
+// and all other axes lie in between. So the spacing at one place limits that at any other: below it
+// by its own width, above it by that width times the square of the ratio of masses. One pass from
+// above and one from below find the smallest limit, and what is far wider is a gap.
 //
-// Nothing tells how an axis goes on beyond its ends. Towards frequency 0 the spacing of masses
-// grows without limit, and the last intervals are wide beside all before them. Only where points
-// are missing elsewhere, single ones at the ends count as well: there the axis is taken to be as
-// fine as anywhere.
+// Two intervals in a row tell a spacing, by the wider of them: a single one may lie between points
+// of two scans that were merged.
+//
+// An axis may also have parts that are coarser than this allows. But where no point is missing, an
+// interval has two others of about its width on one side. So nothing is missing unless one of the
+// gaps stands out on both sides.
 
 namespace ZELM::QTX::internal {
-namespace {
-
-std::vector<AxisGap> FindGaps(std::span<const double> axis, bool alsoAtEnds) {
-  constexpr double kGap = 2.5;       // rounded masses at most double an interval
-  constexpr std::size_t kNear = 32;  // intervals to a side; of so many single ions some lie close
-  const std::size_t count = axis.size() - 1;
-  const auto width = [&](std::size_t k) { return axis[k + 1] - axis[k]; };
-  std::vector<double> closest(count + 2 * kNear, std::numeric_limits<double>::infinity());
-  for (std::size_t k = 0; k < count; ++k) {
-    if (width(k) > 0.0) closest[kNear + k] = width(k);
-  }
-  if (alsoAtEnds) {
-    const double finest = std::ranges::min(closest);
-    std::fill_n(closest.begin(), kNear, finest);
-    std::fill_n(closest.rbegin(), kNear, finest);
-  }
-  // Each pass doubles the number of intervals of which an entry is the closest, up to kNear.
-  for (std::size_t reach = 1; reach < kNear; reach *= 2) {
-    for (std::size_t k = 0; k + reach < closest.size(); ++k) {
-      closest[k] = std::min(closest[k], closest[k + reach]);
-    }
-  }
-  std::vector<AxisGap> gaps;
-  for (std::size_t k = 0; k < count; ++k) {
-    const auto [finer, coarser] = std::minmax(closest[k], closest[k + kNear + 1]);
-    if (width(k) > kGap * coarser) gaps.push_back({k + 1, finer});
-  }
-  return gaps;
-}
-
-}  // namespace
 
 std::vector<AxisGap> FindGaps(std::span<const double> axis) {
-  if (axis.size() < 2 || FindGaps(axis, false).empty()) return {};
-  return FindGaps(axis, true);
+  // Of the interval in front of a point; 0 beyond the ends.
+  const auto width = [&](std::ptrdiff_t next) {
+    return next > 0 && next < std::ssize(axis) ? axis[next] - axis[next - 1] : 0.0;
+  };
+  const auto standsOut = [&](std::ptrdiff_t next) {
+    return width(next) > kLeastGap * std::max(std::min(width(next - 2), width(next - 1)),
+                                              std::min(width(next + 1), width(next + 2)));
+  };
+  if (std::ranges::none_of(std::views::iota(std::size_t{0}, axis.size()), standsOut)) return {};
+
+  std::vector<double> limits(axis.size(), std::numeric_limits<double>::infinity());
+  for (std::size_t next = axis.size() - 1; next-- > 1;) {
+    const double ofTwo = std::max(width(next), width(next + 1));
+    limits[next] = ofTwo > 0.0 ? std::min(ofTwo, limits[next + 1]) : limits[next + 1];
+  }
+  std::vector<AxisGap> gaps;
+  double limit = limits[0], spacing = limit;
+  for (std::size_t next = 1; next < axis.size(); ++next) {
+    limit = std::min(limit, limits[next]);
+    const bool isGap = width(next) > kLeastGap * limit;
+    spacing = isGap ? std::min(spacing, limit) : limit;  // stray ions do not tell theirs
+    if (isGap) gaps.push_back({next, spacing});
+    limit *= std::pow(std::max(axis[next] / axis[next - 1], 1.0), 2);
+  }
+  if (std::ranges::none_of(gaps, standsOut, &AxisGap::next)) return {};
+  return gaps;
 }
 
 }  // namespace ZELM::QTX::internal

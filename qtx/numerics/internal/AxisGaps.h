@@ -12,6 +12,7 @@ struct AxisGap {
   std::size_t next;  // the point behind it
   double spacing;    // of the points around it
 };
+constexpr double kLeastGap = 2.5;  // spacings; rounded masses at most double an interval
 
 // The gaps of an ascending axis in any unit: masses, flight times or point numbers.
 std::vector<AxisGap> FindGaps(std::span<const double> axis);

@@ -31,6 +31,14 @@ TEST(AxisGaps, AreWhereAtLeastTwoPointsAreMissing) {
     }
     for (const AxisGap& gap : FindGaps(rest)) found.push_back(gap.next);
     EXPECT_EQ(found, behindGaps) << power;
+
+    found.clear();
+    rest.resize(9);  // three peaks
+    for (const std::size_t peak : {0, 1, 2}) {
+      std::copy_n(whole.begin() + peak * (whole.size() - 3) / 2, 3, rest.begin() + 3 * peak);
+    }
+    for (const AxisGap& gap : FindGaps(rest)) found.push_back(gap.next);
+    EXPECT_EQ(found, (std::vector<std::size_t>{3, 6})) << power;
   }
   const std::vector<AxisGap> gaps = FindGaps(std::vector{0.0, 1.0, 2.0, 9.0, 10.0, 10.0, 11.5});
   ASSERT_EQ(gaps.size(), 1u);
@@ -38,20 +46,28 @@ TEST(AxisGaps, AreWhereAtLeastTwoPointsAreMissing) {
   EXPECT_EQ(gaps[0].spacing, 1.0);
 }
 
-TEST(AxisGaps, AreNotWhereAnAxisBecomesCoarser) {
-  std::vector<double> axis;
-  for (double mass = 400.0; mass < 600.0; mass += mass < 500.0 ? 0.005 : 0.1) axis.push_back(mass);
-  EXPECT_TRUE(FindGaps(axis).empty());
-  for (double& mass : axis) mass = -mass;
-  std::ranges::reverse(axis);
-  EXPECT_TRUE(FindGaps(axis).empty());
-  axis.clear();
-  for (int frequency = 5000; frequency > 0; --frequency) axis.push_back(1e5 / frequency);
-  EXPECT_TRUE(FindGaps(axis).empty());
-  const std::vector<double> withoutGaps[] = {
-      {}, {1.0}, {1.0, 9.0}, {1.0, 1.0, 1.0}, {9.0, 2.0, 1.0}};
-  for (const std::vector<double>& few : withoutGaps) {
-    EXPECT_TRUE(FindGaps(few).empty());
+TEST(AxisGaps, AreNotWhereAnAxisIsComplete) {
+  std::vector<double> coarser, finer, inParts, ofTwoScans, downToNoFrequency;
+  for (double mass = 400.0; mass < 600.0; mass += mass < 500.0 ? 0.005 : 0.1) {
+    coarser.push_back(mass);
+    finer.push_back(-mass);
+  }
+  for (double mass = 400.0; mass < 600.0; mass += std::fmod(mass, 2.0) < 1.0 ? 0.02 : 0.1) {
+    inParts.push_back(mass);
+  }
+  for (int i = 0; i < 1000; ++i) {
+    for (const double spacing : {0.1, 0.10003}) ofTwoScans.push_back(400.0 + spacing * i);
+  }
+  for (int frequency = 5000; frequency > 0; --frequency) {
+    downToNoFrequency.push_back(1e5 / frequency);
+  }
+  std::ranges::sort(finer);
+  std::ranges::sort(ofTwoScans);
+  const std::vector<double> axes[] = {
+      coarser, finer, inParts,    ofTwoScans,      downToNoFrequency,
+      {},      {1.0}, {1.0, 9.0}, {1.0, 1.0, 1.0}, {9.0, 2.0, 1.0}};
+  for (const std::vector<double>& axis : axes) {
+    EXPECT_TRUE(FindGaps(axis).empty()) << &axis - axes;
   }
 }
 

@@ -8,13 +8,12 @@ namespace {
 // Where only scattered ions are left, no two of them tell how far apart the points of a spectrum
 // lie, but its calibrator does.
 std::vector<AxisGap> GapsOf(const CheckedSpectrum& spectrum, std::span<const double> grid) {
-  constexpr double kGap = 2.5;  // points; rounded masses at most double an interval
   std::vector<AxisGap> gaps = FindGaps(spectrum.x, PositionCursor(grid));
   if (gaps.empty() || spectrum.calibrator == nullptr) return gaps;
   const CCalibrator axis = *spectrum.calibrator;  // remembers failed conversions
   axis.ClearCalibrationError();
   std::vector<AxisGap> ofAxis =
-      IntervalsOver(kGap, spectrum.x, [&](double mass) { return axis.MassToDIndex(mass); });
+      IntervalsOver(kLeastGap, spectrum.x, [&](double mass) { return axis.MassToDIndex(mass); });
   return axis.GetCalibrationError() == CQTXError::QTX_OK ? ofAxis : gaps;
 }
 
