@@ -33,13 +33,16 @@ std::vector<AxisGap> IntervalsOver(double steps, std::span<const double> x, Posi
 }
 
 // The gaps of a profile that is brought onto another axis, where positionOf(mass) counts the steps.
-// Few points do not tell how far apart they lie. Among them a gap is wider than ten steps, and the
-// spacing is a step.
+// Where no four points in a row are evenly spaced, to a step, only scattered ions are left. They do
+// not tell how far apart points lie: a gap is wider than ten steps then, and the spacing is a step.
 template <class PositionOf>
 std::vector<AxisGap> FindGaps(std::span<const double> x, PositionOf positionOf) {
-  constexpr std::size_t kFew = 32;
-  constexpr double kMostSteps = 10.5;
-  return x.size() > kFew ? FindGaps(x) : IntervalsOver(kMostSteps, x, positionOf);
+  const auto width = [&](std::size_t k) { return positionOf(x[k]) - positionOf(x[k - 1]); };
+  const auto isAsWide = [&](std::size_t k) { return std::abs(width(k) - width(k - 1)) < 1.0; };
+  for (std::size_t last = 3; last < x.size(); ++last) {
+    if (isAsWide(last - 1) && isAsWide(last)) return FindGaps(x);
+  }
+  return IntervalsOver(10.5, x, positionOf);
 }
 
 // Finds masses on an ascending axis, as fractional indices from 0 to the last one.

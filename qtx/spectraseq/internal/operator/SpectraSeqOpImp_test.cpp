@@ -190,6 +190,8 @@ TEST(SpectrumOperator, InterpolatesProfiles) {
               Near({1, 5, 10, 0}));
   EXPECT_THAT(Operator(2, Op::SUM, unit).Add({10, 14}, {0, 0}).Add({11.3}, {5}).Fetch().y,
               Near({0, 5, 0, 0, 0}));
+  EXPECT_THAT(Operator(2, Op::SUM, WithWidth(0.01)).Add({10, 11, 12, 13}, {7, 7, 7, 7}).Fetch().y,
+              Near(Values(301, 7)));
 
   const CCalibrator calibrator(CTOFCalibrationConstants(20000, 0.7, 200, 1e6, 0));
   Values x, y = {3, 1, 4, 1, 5};

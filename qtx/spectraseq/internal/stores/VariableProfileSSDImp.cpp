@@ -11,14 +11,6 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
-namespace {
-
-std::vector<AxisGap> FindGapsOf(std::span<const double> x, double step) {
-  return FindGaps(x, [=](double mass) { return mass / step; });
-}
-
-}  // namespace
-
 CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
   constexpr double kInfinity = std::numeric_limits<double>::infinity();
   double low = kInfinity, high = -kInfinity;
@@ -32,7 +24,8 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::BuildAxis(double step) {
       low = std::min(low, spectrum.x.front());
       high = std::max(high, spectrum.x.back());
       points += spectrum.x.size();
-      m_hasGaps = m_hasGaps || !FindGapsOf(spectrum.x, step).empty();
+      m_hasGaps =
+          m_hasGaps || !FindGaps(spectrum.x, [&](double mass) { return mass / step; }).empty();
     }
     return CQTXError::QTX_OK;
   };
@@ -62,7 +55,7 @@ CQTXError::ERRORCODES CVariableProfileSSDImp::Load_yValues(unsigned int i, std::
     return error;
   }
   std::vector<AxisGap> gaps;
-  if (m_hasGaps) gaps = FindGapsOf(x, m_massAccuracy);
+  if (m_hasGaps) gaps = FindGaps(x, [&](double mass) { return mass / m_massAccuracy; });
   auto gap = gaps.begin();
   StrongestInWindow strongestAt(x, spectrum.y, m_massAccuracy);
   for (std::size_t k = 0; k < values.size(); ++k) {
