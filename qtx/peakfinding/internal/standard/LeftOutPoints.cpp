@@ -3,15 +3,21 @@
 #include <algorithm>
 #include <cmath>
 
+#include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/AxisGaps.h"
 
 namespace ZELM::QTX::internal {
 
 std::vector<int> FillGapsWithZeros(std::vector<double>& x, std::vector<double>& y) {
-  constexpr double kMostAtEnd = 128.0;  // points, the widest smoothing
-  constexpr double kMostGaps = 0.4;     // for each point; lines have more
+  constexpr double kMostAtEnd = 128.0;     // points, the widest smoothing
+  constexpr double kMostBehindGaps = 0.6;  // of the strong points
   const std::vector<AxisGap> gaps = FindGaps(x);
-  if (gaps.empty() || gaps.size() > kMostGaps * x.size()) return {};
+  if (gaps.empty()) return {};
+  // In front of its strong points a profile has the rise of a peak, a list of lines mostly a gap.
+  const auto isStrong = [mean = Mean(y)](double intensity) { return intensity > mean; };
+  const auto strongBehindGaps =
+      std::ranges::count_if(gaps, isStrong, [&](const AxisGap& gap) { return y[gap.next]; });
+  if (strongBehindGaps >= kMostBehindGaps * std::ranges::count_if(y, isStrong)) return {};
 
   std::vector<double> allX, allY;
   std::vector<int> places;

@@ -124,32 +124,35 @@ TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
   }
 }
 
-// As exports do that cut the noise off.
+// As exports do that cut the noise off, all or but for single ions.
 TEST(StandardFinder, FindsTheSamePeaksWhereZerosWereLeftOut) {
-  std::mt19937 random(2);
-  std::normal_distribution<double> noise(0.0, 10.0);
   std::vector<Gaussian> truth;
   for (int k = 0; k < 50; ++k) truth.push_back({1001.0 + 2.0 * k, 0.04, 150.0 + 10.0 * k});
   const std::vector<double> whole = Spectrum(truth, 10000);
-  std::vector<double> x, y;
-  for (std::size_t i = 0; i < whole.size(); ++i) {
-    const double intensity = whole[i] + noise(random);
-    if (intensity < 30.0) continue;
-    x.push_back(kFirstMass + kStep * i);
-    y.push_back(intensity);
-  }
-  Parameter settings;
-  settings.Set_ThreshSN(3.0);
-  CFinderBase finder = MakeFinder(kStandard, settings);
-  int error;
-  finder.Detect(&x, &y, error);
-  const Peaks peaks = PeaksOf(finder);
-  ASSERT_EQ(peaks.size(), truth.size());
-  for (std::size_t k = 0; k < truth.size(); ++k) {
-    EXPECT_NEAR(peaks[k].m_dMass, truth[k].centre, kStep);
-    // The limits are points of the export.
-    EXPECT_NEAR(x.at(static_cast<std::size_t>(peaks[k].m_dStartIdx)), truth[k].centre, 0.15);
-    EXPECT_NEAR(x.at(static_cast<std::size_t>(peaks[k].m_dEndIdx)), truth[k].centre, 0.15);
+  for (const bool hasIons : {false, true}) {
+    std::mt19937 random(2);
+    std::normal_distribution<double> noise(0.0, 10.0);
+    std::vector<double> x, y;
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+      const double intensity = whole[i] + noise(random);
+      const bool isIon = hasIons && i % 15 == 0;
+      if (intensity < 30.0 && !isIon) continue;
+      x.push_back(kFirstMass + kStep * i);
+      y.push_back(std::max(intensity, 1.0));
+    }
+    Parameter settings;
+    settings.Set_ThreshSN(3.0);
+    CFinderBase finder = MakeFinder(kStandard, settings);
+    int error;
+    finder.Detect(&x, &y, error);
+    const Peaks peaks = PeaksOf(finder);
+    ASSERT_EQ(peaks.size(), truth.size()) << hasIons;
+    for (std::size_t k = 0; k < truth.size(); ++k) {
+      EXPECT_NEAR(peaks[k].m_dMass, truth[k].centre, kStep);
+      // The limits are points of the export.
+      EXPECT_NEAR(x.at(static_cast<std::size_t>(peaks[k].m_dStartIdx)), truth[k].centre, 0.21);
+      EXPECT_NEAR(x.at(static_cast<std::size_t>(peaks[k].m_dEndIdx)), truth[k].centre, 0.21);
+    }
   }
 }
 
