@@ -62,8 +62,10 @@ class CPeakFinder {
   // PeakFinder_Scan.cpp
   std::optional<CMSPeakEntry> AnalyzeMaximum(int i, double noiseThreshold, double threshold,
                                              double maximumIntensity) const;
-  double PositionAt(double index) const;
-  double HalfHeightCrossing(int valley, int i, int direction, double height) const;
+  struct Crossing {
+    double index, position;  // between two data points, or on the line through them
+  };
+  Crossing HalfHeightCrossing(int valley, int i, int direction, double height) const;
   void Complete(const Settings& settings, CMSPeakEntry& peak, bool withArea) const;
 
   // PeakFinder_Centroids.cpp

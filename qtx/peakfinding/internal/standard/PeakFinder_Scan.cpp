@@ -70,10 +70,10 @@ std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThres
   int right = peak.m_EndIdx = EndOfFlank(i, Size() - 1, +1);
   while (left > 0 && m_y[left - 1] < m_y[left]) --left;
   while (right < Size() - 1 && m_y[right + 1] < m_y[right]) ++right;
-  const double leftHalf = HalfHeightCrossing(left, i, +1, peak.intensity);
-  const double rightHalf = HalfHeightCrossing(right, i, -1, peak.intensity);
-  peak.width = PositionAt(rightHalf) - PositionAt(leftHalf);
-  peak.points = 2.0 * std::min(peak.apex - leftHalf, rightHalf - peak.apex);
+  const Crossing leftHalf = HalfHeightCrossing(left, i, +1, peak.intensity);
+  const Crossing rightHalf = HalfHeightCrossing(right, i, -1, peak.intensity);
+  peak.width = rightHalf.position - leftHalf.position;
+  peak.points = 2.0 * std::min(peak.apex - leftHalf.index, rightHalf.index - peak.apex);
   peak.rise = peak.intensity - std::max(m_y[left], m_y[right]);
   if (!(peak.width > 0.0 && std::isfinite(peak.position))) return std::nullopt;
   // An estimated noise is lower than others.
@@ -82,21 +82,17 @@ std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThres
   return peak;
 }
 
-double CPeakFinder::PositionAt(double index) const {
-  const int k = std::clamp(static_cast<int>(index), 0, Size() - 2);
-  return m_x[k] + (m_x[k + 1] - m_x[k]) * (index - k);
-}
-
-// The fractional index at which the flank from a valley towards the point i is half as high over
-// the valley as the peak.
-double CPeakFinder::HalfHeightCrossing(int valley, int i, int direction, double height) const {
+// Where the flank from a valley towards the point i is half as high over the valley as the peak.
+CPeakFinder::Crossing CPeakFinder::HalfHeightCrossing(int valley, int i, int direction,
+                                                      double height) const {
   const double level = (m_y[valley] + height) / 2.0;
   int k = valley;
   while (k != i && m_y[k] < level) k += direction;
   // The level lies behind k, unless the walk has stopped short of it.
   const bool isPassed = direction > 0 ? m_y[k] > level : m_y[k] >= level;
   const int a = std::clamp(isPassed == (direction > 0) ? k - 1 : k, 0, Size() - 2), b = a + 1;
-  return a + (m_y[a] == m_y[b] ? 0.5 : (level - m_y[a]) / (m_y[b] - m_y[a]));
+  const double part = m_y[a] == m_y[b] ? 0.5 : (level - m_y[a]) / (m_y[b] - m_y[a]);
+  return {a + part, std::lerp(m_x[a], m_x[b], part)};
 }
 
 void CPeakFinder::Complete(const Settings& settings, CMSPeakEntry& peak, bool withArea) const {
