@@ -85,22 +85,36 @@ TEST_P(EveryFinder, GivesNoWrongMassesWhenPointsAreMissing) {
   }
 }
 
+std::vector<double> InNoise(const std::vector<Gaussian>& truth, int size) {
+  std::vector<double> y = Spectrum(truth, size);
+  std::mt19937 random(3);
+  std::normal_distribution<double> noise;
+  for (double& intensity : y) intensity += noise(random);
+  return y;
+}
+
+std::ptrdiff_t CountFound(const std::vector<Gaussian>& truth, const Peaks& peaks) {
+  return std::ranges::count_if(truth, [&](const Gaussian& peak) {
+    return std::ranges::any_of(
+        peaks, [&](const auto& p) { return std::abs(p.m_dMass - peak.centre) < 0.5 * peak.sigma; });
+  });
+}
+
 TEST_P(EveryFinder, FindsPeaksInNoise) {
   std::vector<Gaussian> truth;
   for (int i = 0; i < 20; ++i)
     truth.push_back({1002.0 + 2.3013 * i, kSigma, 20.0 + 15.0 * (i * 7 % 20)});
-  std::vector<double> y = Spectrum(truth, 5000);
-  std::mt19937 random(3);
-  std::normal_distribution<double> noise;
-  for (double& intensity : y) intensity += noise(random);
-
-  const Peaks peaks = Detect(finder, y);
-  const int found = std::ranges::count_if(truth, [&](const Gaussian& peak) {
-    return std::ranges::any_of(
-        peaks, [&](const auto& p) { return std::abs(p.m_dMass - peak.centre) < 0.03; });
-  });
+  const Peaks peaks = Detect(finder, InNoise(truth, 5000));
+  const auto found = CountFound(truth, peaks);
   EXPECT_LE(std::ssize(truth) - found, GetParam().missed);
   EXPECT_LE(std::ssize(peaks) - found, GetParam().invented);
+}
+
+// As peaks of high masses are in flight-time spectra.
+TEST_P(EveryFinder, FindsPeaksMuchWiderThanTheWidthThatIsSet) {
+  std::vector<Gaussian> truth;
+  for (int i = 0; i < 10; ++i) truth.push_back({1005.0 + 9.0 * i, 6.0 * kSigma, 12.0});
+  EXPECT_EQ(CountFound(truth, Detect(finder, InNoise(truth, 10000))), std::ssize(truth));
 }
 
 TEST_P(EveryFinder, FindsAPeakOnceWhereverItLies) {

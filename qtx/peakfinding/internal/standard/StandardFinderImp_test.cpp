@@ -17,6 +17,21 @@ using namespace peak_search;
 using Parameter = CStandardFinderParameter;
 constexpr auto kStandard = CFinderBase::STANDARD_FINDER;
 
+// Over a level with a normal noise of 10, and without a calibrator.
+Peaks DetectInNoise(const Parameter& settings, std::vector<double> y, double level = 0.0) {
+  std::mt19937 random(9);
+  std::normal_distribution<double> noise(level, 10.0);
+  std::vector<double> x;
+  for (double& intensity : y) {
+    intensity += noise(random);
+    x.push_back(kFirstMass + kStep * x.size());
+  }
+  CFinderBase finder = MakeFinder(kStandard, settings);
+  int error;
+  finder.Detect(&x, &y, error);
+  return PeaksOf(finder);
+}
+
 TEST(StandardFinder, MeasuresAGaussian) {
   for (const auto algorithm : {Parameter::MAXIMA, Parameter::CENTROIDS}) {
     auto settings = Settings<Parameter>(0.05);
@@ -57,26 +72,24 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
 
 TEST(StandardFinder, FindsWeakPeaksOfAGivenWidth) {
   constexpr int kPeaks = 198;
-  std::mt19937 random(9);
-  std::normal_distribution<double> noise(0.0, 10.0);
   std::vector<Gaussian> truth;
   for (int k = 0; k < kPeaks; ++k) truth.push_back({1002.0 + 2.0 * k, 0.05, 60.0});
-  std::vector<double> x, y = Spectrum(truth, 40000);
-  for (double& intensity : y) {
-    intensity += noise(random);
-    x.push_back(kFirstMass + kStep * x.size());
-  }
   Parameter settings;
   settings.Set_PeakWidth(0.05 * internal::kWidthOfSigma);
   settings.Set_ThreshSN(3.0);
-  CFinderBase finder = MakeFinder(kStandard, settings);
-  int error;
-  finder.Detect(&x, &y, error);
-  const Peaks peaks = PeaksOf(finder);
+  const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 40000));
   EXPECT_GT(peaks.size(), 0.75 * kPeaks);
   for (const auto& peak : peaks) {
     EXPECT_NEAR(std::remainder(peak.m_dMass, 2.0), 0.0, 0.05) << peak.m_dMass;
   }
+}
+
+// There it reaches the height of any threshold.
+TEST(StandardFinder, TakesLittleOfTheNoiseOnALevelForPeaks) {
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 10; ++k) truth.push_back({1010.0 + 19.0 * k, 0.05, 1000.0});
+  const Peaks peaks = DetectInNoise(Parameter(), Spectrum(truth, 20000), 100.0);
+  EXPECT_LT(peaks.size(), 60u);
 }
 
 TEST(StandardFinder, FindsTheSmallerPeakOfAPair) {
