@@ -44,21 +44,18 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-// From third differences, in which peaks play the least part; their histogram wants counts. The
-// noise of smoothed spectra shows between points that lie some way apart. Where the noise was cut
-// off, those differences are peaks, and what is left of the noise tells more. Where the peak width
-// is known, smoothing takes more of the peaks away, and the lower answer counts.
+// From a derivative, in which peaks play the least part. Over two points on either side it also
+// shows the noise of smoothed spectra. In a short scan, and where the noise was cut off, there is
+// too little between the peaks for that, and what is left over the floor may tell more. Where the
+// peak width is known, smoothing takes more of the peaks away, and the lower answer counts.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
+  constexpr int kShortScan = 200;
   const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
-  m_estimatedNoise = MeanNoiseOverFloor(m_y);
-  const int farthest = m_estimatedNoise > 0.0 ? 1 : 4;
-  std::vector<double> counts;
-  for (int distance = 1; distance <= farthest; distance *= 2) {
-    counts.clear();
-    for (int i = 0; i < Size(); i += distance) counts.push_back(m_y[i] / oneCount);
-    const double noise = oneCount * IonTrapNoise().Estimate(counts, 0, 3, 1, true);
-    m_estimatedNoise = std::max(m_estimatedNoise, noise);
-  }
+  const double overFloor = MeanNoiseOverFloor(m_y);
+  const bool isMostlyPeaks = overFloor > 0.0 || Size() < kShortScan;
+  const int order = isMostlyPeaks ? 3 : 2, width = isMostlyPeaks ? 1 : 2;
+  m_estimatedNoise =
+      std::max(overFloor, IonTrapNoise().Estimate(m_y, 0, order, width, true, oneCount));
   if (!m_slope.empty()) {
     const double noise = IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true);
     m_estimatedNoise = std::min(m_estimatedNoise, noise);

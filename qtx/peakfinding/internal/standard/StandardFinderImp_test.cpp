@@ -84,6 +84,17 @@ TEST(StandardFinder, FindsWeakPeaksOfAGivenWidth) {
   }
 }
 
+TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  for (const int scanWidth : {1, 20}) {
+    std::vector<Gaussian> truth;
+    for (int k = 0; k < 2 * scanWidth; ++k) truth.push_back({1000.3 + 0.4 * k, 0.03, 1e5});
+    const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 100 * scanWidth + 1));
+    EXPECT_EQ(peaks.size(), truth.size());
+  }
+}
+
 // There it reaches the height of any threshold.
 TEST(StandardFinder, TakesLittleOfTheNoiseOnALevelForPeaks) {
   std::vector<Gaussian> truth;
