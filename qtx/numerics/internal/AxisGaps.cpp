@@ -43,7 +43,7 @@ std::vector<AxisGap> FindGaps(std::span<const double> axis) {
     const bool isGap = width(next) > kLeastGap * limit;
     spacing = isGap ? std::min(spacing, limit) : limit;  // stray ions do not tell theirs
     if (isGap) gaps.push_back({next, spacing});
-    limit *= std::pow(std::max(axis[next] / axis[next - 1], 1.0), 2);
+    limit *= std::pow(std::max(1.0, axis[next] / axis[next - 1]), 2);  // 1 for 0 / 0 as well
   }
   if (std::ranges::none_of(gaps, standsOut, &AxisGap::next)) return {};
   return gaps;

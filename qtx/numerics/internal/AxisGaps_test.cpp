@@ -40,9 +40,10 @@ TEST(AxisGaps, AreWhereAtLeastTwoPointsAreMissing) {
     for (const AxisGap& gap : FindGaps(rest)) found.push_back(gap.next);
     EXPECT_EQ(found, (std::vector<std::size_t>{3, 6})) << power;
   }
-  const std::vector<AxisGap> gaps = FindGaps(std::vector{0.0, 1.0, 2.0, 9.0, 10.0, 10.0, 11.5});
+  const std::vector<AxisGap> gaps =
+      FindGaps(std::vector{0.0, 0.0, 1.0, 2.0, 9.0, 10.0, 10.0, 11.5});
   ASSERT_EQ(gaps.size(), 1u);
-  EXPECT_EQ(gaps[0].next, 3u);
+  EXPECT_EQ(gaps[0].next, 4u);
   EXPECT_EQ(gaps[0].spacing, 1.0);
 }
 
