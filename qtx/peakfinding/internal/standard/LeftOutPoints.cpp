@@ -10,10 +10,10 @@ namespace ZELM::QTX::internal {
 
 std::vector<int> FillGapsWithZeros(std::vector<double>& x, std::vector<double>& y) {
   constexpr double kMostAtEnd = 128.0;     // points, the widest smoothing
-  constexpr double kMostBehindGaps = 0.6;  // of the strong points
+  constexpr double kMostBehindGaps = 0.4;  // of the strong points
   const std::vector<AxisGap> gaps = FindGaps(x);
   if (gaps.empty()) return {};
-  // In front of its strong points a profile has the rise of a peak, a list of lines mostly a gap.
+  // In front of its strong points a profile has the rise of a peak, a list of lines often a gap.
   const auto isStrong = [mean = Mean(y)](double intensity) { return intensity > mean; };
   const auto strongBehindGaps =
       std::ranges::count_if(gaps, isStrong, [&](const AxisGap& gap) { return y[gap.next]; });
