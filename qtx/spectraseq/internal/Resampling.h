@@ -38,9 +38,11 @@ std::vector<AxisGap> IntervalsOver(double steps, std::span<const double> x, Posi
 template <class PositionOf>
 std::vector<AxisGap> FindGaps(std::span<const double> x, PositionOf positionOf) {
   const auto width = [&](std::size_t k) { return positionOf(x[k]) - positionOf(x[k - 1]); };
-  const auto isAsWide = [&](std::size_t k) { return std::abs(width(k) - width(k - 1)) < 1.0; };
-  for (std::size_t last = 3; last < x.size(); ++last) {
-    if (isAsWide(last - 1) && isAsWide(last)) return FindGaps(x);
+  for (const std::size_t scans : {1, 2}) {  // that were merged
+    const auto isEven = [&](std::size_t k) { return std::abs(width(k) - width(k - scans)) < 1.0; };
+    for (std::size_t last = scans + 2; last < x.size(); ++last) {
+      if (isEven(last - 1) && isEven(last)) return FindGaps(x);
+    }
   }
   return IntervalsOver(10.5, x, positionOf);
 }

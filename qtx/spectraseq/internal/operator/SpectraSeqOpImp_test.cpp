@@ -190,8 +190,11 @@ TEST(SpectrumOperator, InterpolatesProfiles) {
               Near({1, 5, 10, 0}));
   EXPECT_THAT(Operator(2, Op::SUM, unit).Add({10, 14}, {0, 0}).Add({11.3}, {5}).Fetch().y,
               Near({0, 5, 0, 0, 0}));
-  EXPECT_THAT(Operator(2, Op::SUM, WithWidth(0.01)).Add({10, 11, 12, 13}, {7, 7, 7, 7}).Fetch().y,
-              Near(Values(301, 7)));
+  for (const Values& complete : {Values{10, 11, 12, 13}, {10, 10.3, 11, 11.3, 12, 12.3, 13}}) {
+    const Values level(complete.size(), 7);
+    EXPECT_THAT(Operator(2, Op::SUM, WithWidth(0.01)).Add(complete, level).Fetch().y,
+                Near(Values(301, 7)));
+  }
 
   const CCalibrator calibrator(CTOFCalibrationConstants(20000, 0.7, 200, 1e6, 0));
   Values x, y = {3, 1, 4, 1, 5};
