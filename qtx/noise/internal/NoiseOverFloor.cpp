@@ -10,29 +10,33 @@
 // Whatever is clearly narrower than the peaks is noise: single ions and their pulses, the tops of a
 // noise that was cut off, the steps of a digitizer.
 //
-//   1. Each run of points above the floor is a bump. Its width is the number of points in its upper
-//      half, which its foot and the noise on it do not change.
+//   1. Each run of points above the floor is a bump. Where peaks run into each other, the upper
+//      half of the highest tells their width. A bump that is far longer is a level with its own
+//      noise, which other estimators see.
 //   2. Most of the signal lies in peaks. So the mean of the widths, weighted by area, is theirs.
-//   3. The lowest point of all is where the noise was cut off, and the tops of the narrow bumps
-//      tell how it goes on from there. Where next to none are left, it was cut off where it ends.
+//   3. Peaks widen towards their foot. So noise is a bump whose whole foot is hardly wider than the
+//      upper half of the peaks. A peak that shows no more is so low that it does no harm there.
+//   4. The lowest point of all is where the noise was cut off, and the tops of the noise tell how
+//      it goes on from there. Where next to none are left, it was cut off where it ends.
 
 namespace ZELM::QTX::internal {
 namespace {
 
 struct Bump {
-  double top = 0.0, foot = 0.0;  // its highest and its lowest point
-  double width = 0.0;            // in data points
+  double top, lowest;  // heights of its highest and its lowest point
+  double width, foot;  // of the upper half around the top and of the whole, in data points
   double area = 0.0;
 };
 
 Bump Measure(std::span<const double> values, double floor) {
-  const auto [low, high] = std::ranges::minmax(values);
-  Bump bump{high - floor, low - floor};
-  for (const double value : values) {
-    const double height = value - floor;
-    bump.area += height;
-    if (height >= 0.5 * bump.top) ++bump.width;
-  }
+  const auto top = std::ranges::max_element(values);
+  const double lowest = std::ranges::min(values);
+  const auto isLow = [half = 0.5 * (lowest + *top)](double value) { return value < half; };
+  const auto end = std::find_if(top, values.end(), isLow);
+  const auto start = std::find_if(std::reverse_iterator(top), values.rend(), isLow).base();
+  const auto width = static_cast<double>(end - start), foot = static_cast<double>(values.size());
+  Bump bump{*top - floor, lowest - floor, width, foot};
+  for (const double value : values) bump.area += value - floor;
   return bump;
 }
 
@@ -43,35 +47,40 @@ bool LieOnFloor(std::span<const double> values, double floor) {
   return pointsOnFloor > 10 && std::ssize(values) / pointsOnFloor < 5;
 }
 
+std::optional<double> FindFloor(std::span<const double> y) {
+  if (y.empty()) return std::nullopt;
+  const double lowest = std::ranges::min(y);
+  return LieOnFloor(y, lowest) ? std::optional(lowest) : std::nullopt;
+}
+
 std::optional<double> NoiseOverFloor(std::span<const double> values, double floor) {
-  constexpr std::ptrdiff_t kLongestBump = 1000;
-  constexpr double kNarrow = 2.0 / 3.0;        // of the peak width
+  constexpr double kMostPoints = 1000.0;       // of a bump that is no level
+  constexpr double kMostPeakWidths = 50.0;     // of the same
+  constexpr double kWidestNoise = 1.4;         // in peak widths
   constexpr std::size_t kPointsPerBump = 200;  // normal noise has more bumps up to 2.6 deviations
   constexpr double kNothing = 1e-6;            // of the highest peak
   constexpr double kDeviations = 3.0;
-  if (!LieOnFloor(values, floor)) return std::nullopt;
 
   std::vector<Bump> bumps;
+  double area = 0.0, areaTimesWidth = 0.0;
   const auto isAbove = [=](double value) { return value > floor; };
   for (auto start = std::ranges::find_if(values, isAbove); start != values.end();) {
     const auto end = std::find_if_not(start, values.end(), isAbove);
-    if (end - start > kLongestBump) return std::nullopt;
-    bumps.push_back(Measure({start, end}, floor));
+    const Bump& bump = bumps.emplace_back(Measure({start, end}, floor));
+    area += bump.area;
+    areaTimesWidth += bump.area * bump.width;
     start = std::find_if(end, values.end(), isAbove);
   }
   if (bumps.empty()) return 0.0;
 
-  double area = 0.0, areaTimesWidth = 0.0;
-  for (const Bump& bump : bumps) {
-    area += bump.area;
-    areaTimesWidth += bump.area * bump.width;
-  }
-  const double widest = std::max(kNarrow * areaTimesWidth / area, 1.0);
+  const double peakWidth = areaTimesWidth / area;
+  const double longest = std::ranges::max(bumps, {}, &Bump::foot).foot;
+  if (longest > std::min(kMostPoints, kMostPeakWidths * peakWidth)) return std::nullopt;
   std::vector<double> tops, scratch;
   for (const Bump& bump : bumps) {
-    if (bump.width <= widest) tops.push_back(bump.top);
+    if (bump.foot <= kWidestNoise * peakWidth) tops.push_back(bump.top);
   }
-  const double lowest = std::ranges::min(bumps, {}, &Bump::foot).foot;
+  const double lowest = std::ranges::min(bumps, {}, &Bump::lowest).lowest;
   if (kPointsPerBump * tops.size() < values.size()) {
     return lowest < kNothing * std::ranges::max(bumps, {}, &Bump::top).top ? 0.0 : lowest;
   }
@@ -83,24 +92,21 @@ std::optional<double> NoiseOverFloor(std::span<const double> values, double floo
 }
 
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y) {
-  if (y.empty()) return std::nullopt;
   constexpr std::size_t kPointsPerSegment = 5000;
-  const double floor = *std::ranges::min_element(y);
+  const std::optional<double> floor = FindFloor(y);
+  if (!floor) return std::nullopt;
   const std::size_t count = std::max<std::size_t>(y.size() / kPointsPerSegment, 1);
-  std::size_t blank = 0;
   NoiseCurve noise;
   for (std::size_t k = 0; k < count; ++k) {
     const std::size_t first = y.size() * k / count, end = y.size() * (k + 1) / count;
     const std::span<const double> values = y.subspan(first, end - first);
-    if (std::ranges::all_of(values, [=](double value) { return value == floor; })) {
-      ++blank;
-    } else if (const std::optional<double> level = NoiseOverFloor(values, floor)) {
-      noise.positions.push_back(x[first + values.size() / 2]);
-      noise.levels.push_back(*level);
-    }
+    if (std::ranges::max(values) == *floor) continue;  // blank
+    const std::optional<double> level = NoiseOverFloor(values, *floor);
+    if (!level) return std::nullopt;
+    noise.positions.push_back(x[first + values.size() / 2]);
+    noise.levels.push_back(*level);
   }
-  const bool isMost = !noise.levels.empty() && 2 * noise.levels.size() >= count - blank;
-  return isMost ? std::optional(std::move(noise)) : std::nullopt;
+  return noise.levels.empty() ? std::nullopt : std::optional(std::move(noise));
 }
 
 double MeanNoiseOverFloor(std::span<const double> y) {

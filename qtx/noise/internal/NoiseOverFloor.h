@@ -14,15 +14,18 @@ namespace ZELM::QTX::internal {
 
 // Whether values are of that kind: more than ten of them, and more than a fifth, lie on the floor.
 bool LieOnFloor(std::span<const double> values, double floor);
+// The floor of a spectrum, or nothing when it does not lie on its lowest value.
+std::optional<double> FindFloor(std::span<const double> y);
 
-// The height above the floor that noise hardly exceeds, about three standard deviations; 0 when the
-// values are blank or clean peaks. Nothing for values of another kind, and where a level lies
-// between blank parts.
+// The height above the floor that noise hardly exceeds in a part of such a spectrum, about three
+// standard deviations; 0 when the values are blank or clean peaks. Nothing where the part holds a
+// level of its own.
 std::optional<double> NoiseOverFloor(std::span<const double> values, double floor);
 
-// The same along the positions x of a spectrum. Nothing for spectra of any other kind.
+// The same along the positions x of a spectrum. Nothing when it does not lie on its floor, or holds
+// a level somewhere.
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y);
-// The mean of that, or 0 for spectra of any other kind.
+// The mean of that, or 0 without any.
 double MeanNoiseOverFloor(std::span<const double> y);
 
 }  // namespace ZELM::QTX::internal

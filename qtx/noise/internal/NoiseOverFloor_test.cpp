@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <random>
 #include <vector>
 
@@ -41,6 +42,19 @@ TEST(NoiseOverFloor, IsThatOfNormalNoiseWhereverItWasCutOff) {
   }
 }
 
+TEST(NoiseOverFloor, IsThatOfSmoothedNoise) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise;
+  std::vector<double> last(9);
+  const double found = MeanNoiseOverFloor(Make([&](int i) {
+    std::ranges::rotate(last, last.begin() + 1);
+    last.back() = Peaks(i) + noise(random);
+    return std::max(std::accumulate(last.begin(), last.end(), 0.0) / 9.0, 0.0);
+  }));
+  EXPECT_GT(found, 1.3 / 3.0);
+  EXPECT_LT(found, 3.3 / 3.0);
+}
+
 TEST(NoiseOverFloor, IsThatOfIons) {
   for (const double ions : {0.001, 0.01, 0.1, 0.3, 0.5, 0.7, 1.0}) {
     std::mt19937 random;
@@ -49,8 +63,16 @@ TEST(NoiseOverFloor, IsThatOfIons) {
     EXPECT_GE(counted, std::max(1.0, 1.5 * std::sqrt(ions))) << ions;
     EXPECT_LE(counted, std::max(1.5, 3.0 * std::sqrt(ions))) << ions;
   }
-  // A detector answers each ion with a pulse of its own height, which is narrower than the peaks.
+  // The isotopes of a molecule run into each other, and each is as narrow as two ions side by side.
   std::mt19937 random;
+  EXPECT_LE(MeanNoiseOverFloor(Make([&](int i) -> double {
+              const int point = i % 500;
+              const double signal =
+                  point < 42 ? 1000.0 * std::pow(0.1, std::abs(point % 6 - 3)) : 0.0;
+              return std::poisson_distribution<int>(0.003 + signal)(random);
+            })),
+            1.5);
+  // A detector answers each ion with a pulse of its own height, which is narrower than the peaks.
   std::vector<double> pulses = Make(Peaks);
   for (int i = 10; i < 19990; i += 60 + static_cast<int>(random() % 80)) {
     const double height = 5.0 + static_cast<double>(random() % 11);
@@ -76,6 +98,10 @@ TEST(NoiseOverFloor, LeavesOtherSpectraToEstimators) {
   EXPECT_FALSE(isFound(Make([](int) { return 5.0; })));
   EXPECT_FALSE(isFound(Make([&](int) { return noise(random); })));
   EXPECT_FALSE(isFound(Make([&](int i) { return i < 9000 ? 0.0 : noise(random); })));
+  // Chemical noise that ends before the spectrum does.
+  EXPECT_FALSE(isFound(Make([&](int i) -> double {
+    return std::poisson_distribution<int>(0.05 + 100.0 * std::exp(-i / 1000.0))(random);
+  })));
   EXPECT_FALSE(isFound(Make([&](int i) { return i / 2000 % 2 == 0 ? 0.0 : noise(random); })));
 }
 
