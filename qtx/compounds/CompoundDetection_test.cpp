@@ -87,6 +87,13 @@ TEST(CompoundDetection, FindsEveryPeptideOnce) {
 }
 
 TEST(CompoundDetection, EveryStrategyFindsThemInEveryUnit) {
+  // Six isomers elute one after the other.
+  SimulatedRun isomers = SmallRun();
+  isomers.spectra = 140;
+  isomers.peptides.clear();
+  for (double time = 20.0; time < 140.0; time += 20.0) {
+    isomers.peptides.push_back({1000.5, time, 1e5, {2}});
+  }
   for (const double unit : {1.0, 1e-5, 1e-12}) {
     SimulatedRun run = DozenPeptides();
     run.noise *= unit;
@@ -96,6 +103,7 @@ TEST(CompoundDetection, EveryStrategyFindsThemInEveryUnit) {
       CCompoundDetectionParameter settings = Settings();
       settings.Set_ChromPeakFinderParameter(CChromPeakFinder::STRATEGY_ID(strategy), {});
       ExpectPeptides(Detect(settings, nullptr, run.Lines()), run);
+      ExpectPeptides(Detect(settings, nullptr, isomers.Lines()), isomers);
     }
   }
 }

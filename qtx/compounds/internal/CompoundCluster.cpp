@@ -34,7 +34,7 @@ void CCompoundCluster::Assign_Range(const CCompoundCluster* source, unsigned int
   ClearMarks();
 }
 
-void CCompoundCluster::EvaluateChromPeaks(TracePeakPicker& picker, double leastShare,
+void CCompoundCluster::EvaluateChromPeaks(TracePeakPicker& picker, bool mayBeBackground,
                                           unsigned int extension, double noise,
                                           const std::vector<double>& times, unsigned int minPoints,
                                           const CCompoundDetectionInternalImp& strategy,
@@ -43,12 +43,15 @@ void CCompoundCluster::EvaluateChromPeaks(TracePeakPicker& picker, double leastS
     strategy.ExtendTrace(Get_Intensities(), Get_SpectrumIndices(), y, times, x, extension);
   };
   picker.Pick(*this, times, minPoints, makeTrace);
-  const auto isLong = [&](const tagChromPeakFinderResult& peak) {
+  // Background lies as high as the ends of the trace, for all of its duration.
+  const auto outweighsBackground = [&](const tagChromPeakFinderResult& peak) {
+    const double level = std::max(Get_Intensities().front(), Get_Intensities().back());
     const double duration = times[Get_LastSpectrumIndex()] - times[Get_FirstSpectrumIndex()];
-    return peak.Get_RetTimeEnd() - peak.Get_RetTimeStart() >= leastShare * duration;
+    const double ofPeak = peak.Get_RetTimeEnd() - peak.Get_RetTimeStart();
+    return !mayBeBackground || Get_MaxIntensity() * ofPeak >= level * duration;
   };
-  if (m_hasPeak && isLong(m_chromPeak)) return;
-  if (std::ranges::none_of(picker.Parts(), isLong, &TracePart::peak)) {
+  if (m_hasPeak && outweighsBackground(m_chromPeak)) return;
+  if (std::ranges::none_of(picker.Parts(), outweighsBackground, &TracePart::peak)) {
     Unset_Peak();
     Define_ChromPeakFinderResult(noise, times);
     return;

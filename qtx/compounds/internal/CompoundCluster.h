@@ -31,10 +31,10 @@ class CCompoundCluster : public internal::MassTrace {
   unsigned int Get_ClusterID() const { return m_clusterID; }
   void Set_ClusterID(unsigned int id) { m_clusterID = id; }
 
-  // Gives the trace its peak, or leaves it unevaluated and appends its parts; where no peak lasts
-  // for the least share of the trace, describes it by its highest point. The strategy extends it
-  // for the finder.
-  void EvaluateChromPeaks(internal::TracePeakPicker& picker, double leastShare,
+  // Gives the trace its peak, or leaves it unevaluated and appends its parts. Describes it by its
+  // highest point when there is no peak or, if it may be background, none that outweighs this. The
+  // strategy extends it for the finder.
+  void EvaluateChromPeaks(internal::TracePeakPicker& picker, bool mayBeBackground,
                           unsigned int extension, double noise, const std::vector<double>& times,
                           unsigned int minPoints, const CCompoundDetectionInternalImp& strategy,
                           std::vector<boost::shared_ptr<CCompoundCluster>>& parts);

@@ -16,8 +16,8 @@
 // come.
 //
 // A peak that fills its trace is its own noise, and does not stand out. So where none does, peaks
-// of any height are taken if one of them lasts for a third of the trace; background goes on for
-// longer than any of its ripples. All are rated at the end against the noise of the run.
+// of any height are taken if one of them outweighs the background; its ripples are low or short.
+// All are rated at the end against the noise of the run.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -96,7 +96,7 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
     ChromParameter settings = *ofHost;
     FitToMassTraces(settings, minimalNoise);
     settings.Get_SmoothingWidth(extension);
-    // Strategy 1 would estimate the noise of the whole trace anew at every point.
+    // Point by point, strategy 1 would estimate this noise of the whole trace every time.
     if (strategy == CChromPeakFinder::CHROM_FINDER_V1) settings.Set_Iterative(false);
     finder.SetParameter(settings, error);
     settings.Set_Iterative(ofHost->Get_Iterative());
@@ -105,17 +105,14 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
     lenientFinder.SetParameter(settings, error);
   }
 
-  struct {
-    TracePeakPicker picker;
-    double leastShare;
-  } searches[] = {{{finder, filter.get()}, 0.0}, {{lenientFinder, filter.get()}, 1.0 / 3.0}};
+  TracePeakPicker picker(finder, filter.get()), lenientPicker(lenientFinder, filter.get());
   std::vector<boost::shared_ptr<CCompoundCluster>> parts;
   double done = 0.0;
   for (const auto& [mass, trace] : traces) {
     if (!operation.Proceed(++done, traces.size())) return CQTXError::QTX_USER_ABORT;
     if (trace->Is_Evaluated()) continue;
-    for (auto& [picker, leastShare] : searches) {
-      trace->EvaluateChromPeaks(picker, leastShare, extension, minimalNoise, times,
+    for (TracePeakPicker* search : {&picker, &lenientPicker}) {
+      trace->EvaluateChromPeaks(*search, search == &lenientPicker, extension, minimalNoise, times,
                                 m_parameter.Get_MinTimePoints(), *this, parts);
       if (trace->Has_Peak() || !trace->Is_Evaluated()) break;
     }
