@@ -195,8 +195,14 @@ NoiseCurve FindLevels(const NoiseRegion& region, const Options& options, bool& h
   const double intensityStep = region.IntensityStep(NoiseRegion::EqualNeighbours::kIgnore);
   NoiseSample sample =
       SampleMaxima(region, intensityStep, options, !options.useDistanceBasedCleanup);
-  // A short spectrum needs all of its maxima: in a few mass units nearly every one has a partner.
-  if (sample.IsTooSmall()) sample = SampleMaxima(region, intensityStep, options, true);
+  if (sample.IsTooSmall()) {
+    // A short spectrum needs all of its maxima: in a few mass units nearly every one has a partner.
+    // But noise has one every few points, and where there are fewer they are peaks.
+    constexpr std::size_t kMostPointsPerMaximum = 20;
+    NoiseSample all = SampleMaxima(region, intensityStep, options, true);
+    const auto [first, end] = region.InsideOrAtEnds();
+    if (all.values.size() * kMostPointsPerMaximum > end - first) sample = std::move(all);
+  }
   std::size_t count = SegmentsFor(sample.values.size(), options);
   if (sample.IsTooSmall()) {
     sample = region.AllPoints();

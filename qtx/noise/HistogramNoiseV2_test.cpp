@@ -8,6 +8,7 @@
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/noise/internal/NoiseCurve.h"
+#include "qtx/testing/Gaussian.h"
 #include "qtx/testing/NoisySpectrum.h"
 
 namespace ZELM::QTX {
@@ -136,6 +137,17 @@ TEST(HistogramNoiseV2, LeavesOutIsotopes) {
   }
   EXPECT_GT(LevelsOf(spectrum, {}).Average(), 100);
   EXPECT_LT(LevelsOf(spectrum, {.useDistanceBasedCleanup = true}).Average(), 2);
+}
+
+TEST(HistogramNoiseV2, IsotopesOverNothingAreNoNoise) {
+  NoisySpectrum spectrum(50000, 0, 0);
+  const double step = spectrum.x[1] - spectrum.x[0];
+  for (int k = 0; k < 60; ++k) {
+    const double mass = 150 + 45.3 * k, height = 500 + 50 * k;
+    for (int i = 0; i < 3; ++i) Gaussian{mass + i, 0.1, height}.AddTo(spectrum.y, 100, step);
+  }
+  for (double& y : spectrum.y) y = std::round(y);
+  EXPECT_LT(LevelsOf(spectrum, {.useDistanceBasedCleanup = true}).Average(), 100);
 }
 
 TEST(HistogramNoiseV2, CutsTheSpectrumIntoSegments) {
