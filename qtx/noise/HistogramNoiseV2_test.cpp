@@ -150,6 +150,20 @@ TEST(HistogramNoiseV2, IsotopesOverNothingAreNoNoise) {
   EXPECT_LT(LevelsOf(spectrum, {.useDistanceBasedCleanup = true}).Average(), 100);
 }
 
+TEST(HistogramNoiseV2, IsThatOfTheCodesOfADigitizerInAnyUnit) {
+  NoisySpectrum codes(100000, 0, 0);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(30.0, 2.0);
+  for (double& y : codes.y) y = std::round(noise(random));
+  const Options options{.useDiff = false, .subtractMorphologicalBaseline = true};
+  const double expected = LevelsOf(codes, options).Average();
+  for (const double unit : {0.01, 1.0 / 3.0, 7.1}) {
+    NoisySpectrum scaled = codes;
+    for (double& y : scaled.y) y *= unit;
+    EXPECT_NEAR(LevelsOf(scaled, options).Average() / unit, expected, 0.1 * expected) << unit;
+  }
+}
+
 TEST(HistogramNoiseV2, CutsTheSpectrumIntoSegments) {
   NoisySpectrum spectrum(321, 0, 0);
   for (std::size_t i = 1; i < 321; i += 2) {
