@@ -103,9 +103,8 @@ double VarianceNoiseEstimator::Sweep(std::span<const double> y, std::int64_t wid
 
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n) {
   const int last = static_cast<int>(n) - 1;
-  const double spacing = calibrator.IndexToRaw(0) - calibrator.IndexToRaw(1);
-  const bool endsAtZero = calibrator.IndexToRaw(last) < 1.5 * spacing;
-  if (IsICR(calibrator.GetStrategyID()) && endsAtZero) return calibrator.IndexToMass(last / 2);
+  const bool endsNearZero = calibrator.IndexToRaw(last) < 1e-3 * calibrator.IndexToRaw(0);
+  if (IsICR(calibrator.GetStrategyID()) && endsNearZero) return calibrator.IndexToMass(last / 2);
   return 0.5 * (calibrator.IndexToMass(0) + calibrator.IndexToMass(last));
 }
 

@@ -16,7 +16,7 @@ namespace ZELM::QTX::internal {
 std::int64_t CountPointsAround(const CCalibrator& calibrator, double mass);
 
 // The mass halfway between those of the first and the last of n points, and the points around it.
-// Where frequencies go down to 0, masses have no end, and it is that of the point in the middle.
+// Masses have no end near the frequency 0. There it is that of the point in the middle.
 double MassInTheMiddle(const CCalibrator& calibrator, std::size_t n);
 inline std::int64_t CountPointsAroundMiddle(const CCalibrator& calibrator, std::size_t n) {
   return CountPointsAround(calibrator, MassInTheMiddle(calibrator, n));

@@ -147,9 +147,11 @@ TEST(VarianceNoise, MassesOfAFrequencyAxisMayHaveNoEnd) {
   cell.m_dFRLow = 5e4;  // from m/z 100 to 2000
   cell.m_dSWh = 9.5e5;
   EXPECT_NEAR(MassInTheMiddle(CCalibrator(cell), 100000), 1050.0, 1.0);
-  cell.m_nDM = 1;  // down to 0 Hz
   cell.m_dSWh = 1e6;
-  EXPECT_NEAR(MassInTheMiddle(CCalibrator(cell), 100000), 200.0, 0.1);
+  for (const double lowest : {0.0, 20.0, 500.0}) {
+    cell.m_dFRLow = lowest;
+    EXPECT_NEAR(MassInTheMiddle(CCalibrator(cell), 100000), 200.0, 0.3) << lowest;
+  }
 }
 
 TEST(VarianceNoise, TakesAnySpectrum) {
