@@ -28,7 +28,8 @@ struct Level {
 // Finds the most frequent of many values. Its memory serves one window after the other.
 class MostFrequentValue {
  public:
-  explicit MostFrequentValue(const CLocalHistogramBaseLineParameter& settings) {
+  MostFrequentValue(const CLocalHistogramBaseLineParameter& settings, std::optional<double> floor)
+      : m_floor(floor) {
     using Settings = CLocalHistogramBaseLineParameter;
     const unsigned int smoothingWidth =
         SettingOr(settings, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth);
@@ -57,7 +58,11 @@ class MostFrequentValue {
     CountUpTo(lowest, binWidth, bins);
     int error;
     m_derivative.Filter(nullptr, &m_histogram, error);
-    return error == CQTXError::QTX_OK ? LevelOfPeak(lowest, binWidth) : Level{};
+    if (error != CQTXError::QTX_OK) return {};
+    Level level = LevelOfPeak(lowest, binWidth);
+    // The bins may be as wide as the noise is high that rises from the floor.
+    if (m_floor == Middle()) level.baseLine = *m_floor;
+    return level;
   }
 
  private:
@@ -152,6 +157,7 @@ class MostFrequentValue {
     return {lowest + place * binWidth, (rightEnd - leftEnd) * binWidth};
   }
 
+  std::optional<double> m_floor;  // of the spectrum, if it lies on one
   CSavitskyGolayDerivativeImp m_derivative;
   unsigned int m_numberOfBins = 0;  // 0: as the values ask for
   std::vector<double> m_values, m_histogram;
@@ -201,7 +207,7 @@ Nodes FindLevels(std::span<const double> x, std::span<const double> y, double st
     return next < end ? next : end;
   };
 
-  MostFrequentValue mostFrequent(settings);
+  MostFrequentValue mostFrequent(settings, FindFloor(y));
   Nodes nodes;
   for (double mass = start; nodes.masses.empty() || nodes.masses.back() < end;
        mass = moveOn(mass)) {

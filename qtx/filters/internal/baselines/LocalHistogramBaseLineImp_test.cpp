@@ -97,6 +97,17 @@ TEST(LocalHistogramBaseLine, TellsNoiseFromPeaksInWindowsOfAnyLength) {
   }
 }
 
+TEST(LocalHistogramBaseLine, IsZeroWhereNoiseWasCutOff) {
+  SpectrumWithBaseLine spectrum(30000, 10.0, 1000.0);
+  for (std::size_t i = 0; i < spectrum.x.size(); ++i) {
+    spectrum.y[i] -= spectrum.baseLine[i];
+    if (spectrum.y[i] < 30.0) spectrum.y[i] = 0.0;
+  }
+  const std::vector<double> y = spectrum.y;
+  Estimate({}, spectrum.x, spectrum.y);
+  EXPECT_EQ(spectrum.y, y);
+}
+
 TEST(LocalHistogramBaseLine, IsNotPulledDownByADropout) {
   SpectrumWithBaseLine spectrum(30001, 1.0, 0.0);
   for (std::size_t i = 0; i < spectrum.x.size(); ++i)
