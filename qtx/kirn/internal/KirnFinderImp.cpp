@@ -9,6 +9,7 @@
 #include "qtx/filters/FilterBase.h"
 #include "qtx/foundation/internal/Guarded.h"
 #include "qtx/kirn/internal/PatternDelivery.h"
+#include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 namespace ZELM::QTX {
@@ -157,6 +158,7 @@ int CKirnFinderImp::PrepareRun(const CCalibrator& calibrator) {
   const int last = static_cast<int>(m_pYValues->size()) - 1;
   m_calibrator = calibrator;
   m_calibrator.SetIndexLimits(0, last);
+  InputData.emplace(&m_calibrator);
   const double firstMass = m_calibrator.IndexToMass(0);
   double points = 0.0;
   int error = m_calibrator.MassWidthToIndex(firstMass, 1.0, points);
@@ -171,7 +173,6 @@ int CKirnFinderImp::PrepareRun(const CCalibrator& calibrator) {
 
   boost::shared_ptr<CPerioTab> table;
   m_parameter.Get_PerioTab(table);
-  InputData.emplace(&m_calibrator);
   return m_kirnPeak.SetBuildingBlock(table, m_runSettings.blockFormula,
                                      m_runSettings.additionalFormula, m_runSettings.isoDistLevel);
 }
@@ -181,7 +182,11 @@ int CKirnFinderImp::RemoveChemicalNoise() {
   CChemNoiseParameter settings;
   if (!settings.Set_DaAnalysisWidth(kAnalysisWidth) || !settings.Set_Calibrator(m_calibrator))
     return CQTXError::QTX_OK;
-  int error = CQTXError::QTX_OK;
+  std::vector<double> masses;
+  int error = m_calibrator.IndexToMass(0, static_cast<int>(m_pYValues->size()) - 1, masses);
+  if (error != CQTXError::QTX_OK) return error;
+  if (const std::optional<NoiseCurve> noise = FindNoiseOverFloor(masses, *m_pYValues))
+    noise->MakeFunction(CFunction::FM_AKIMA_POSCONSTRAINED, 0.0, InputData->m_noiseOverFloor);
   CFilterBase filter(CFilterBase::CHEMICAL_NOISE_SMOOTHING, settings, error);
   if (error != CQTXError::QTX_OK) return error;
   filter.Filter(m_pXValues, m_pYValues, error);

@@ -191,6 +191,24 @@ TEST(KirnFinder, IonTrapPatternsAreTheSameInAnyUnitOfIntensity) {
   }
 }
 
+TEST(KirnFinder, SingleIonsAreNoPatternsWithAnyBaseline) {
+  constexpr double kHeightOfIon = 100.0;
+  PeptideSpectrum spectrum(950.0, 1400.0, 0.02);
+  std::ranges::fill(spectrum.y, 0.03);
+  for (const double mz : {962.48, 1110.55, 1250.52}) spectrum.Add({mz, 1, 300.0}, 0.12);
+  std::mt19937 random;
+  for (double& value : spectrum.y)
+    value = kHeightOfIon * std::poisson_distribution<int>(value)(random);
+  for (Ion& ion : spectrum.ions) ion.height *= kHeightOfIon;
+  for (int baseline = 0; baseline < 3; ++baseline) {
+    CKirnParameter settings = SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF);
+    settings.Set_ThreshSN(CKirnParameter::kDefaultThreshSN);
+    settings.Set_UseTopHatBaseline(baseline == 1);
+    settings.Set_UseMeanBaseline(baseline == 2);
+    ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+  }
+}
+
 TEST(KirnFinder, IonTrapSpectraWithoutZerosAreMoreThanNoise) {
   PeptideSpectrum spectrum(950.0, 1100.0, 0.05, 50.0);
   spectrum.Add({1010.55, 1, 3000.0}, 0.3);

@@ -5,6 +5,7 @@
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/kirn/internal/KirnPeakList.h"
+#include "qtx/numerics/functions/Function.h"
 
 namespace ZELM::QTX {
 
@@ -59,6 +60,9 @@ class CKirnInputData {
   std::vector<double> m_intensitiesData;      // above the baseline
   std::vector<double> m_intensitiesResidual;  // what no accepted pattern explains yet
   const std::vector<double>* m_pAverageDeviations = nullptr;  // the noise of each point
+  // Over the mass, of a spectrum that lay on its lowest value before its chemical noise went. 0 for
+  // all others.
+  CFunction m_noiseOverFloor;
 
   // The measured peaks, three times with the same indices: as they were found; with the intensity 0
   // once they have been a candidate; and with the intensity that is still unexplained.

@@ -130,6 +130,13 @@ int CKirnP_AbInitioBaseline::Evaluate(CKirnFinderImp& finder, CFilterBase::E_Fil
       0, static_cast<int>(finder.m_pYValues->size()) - 1, masses);
   baseline(masses, m_abInitioBaseline);
   noise(masses, m_averageDeviations);
+  if (mode != CFilterBase::MEDIAN_BASELINE) {
+    // Without zeros between them these estimators take single ions for peaks.
+    std::vector<double> least;
+    finder.InputData->m_noiseOverFloor(masses, least);
+    std::ranges::transform(m_averageDeviations, least, m_averageDeviations.begin(),
+                           std::ranges::max);
+  }
   return error;
 }
 
