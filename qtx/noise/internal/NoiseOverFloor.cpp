@@ -56,7 +56,7 @@ std::optional<double> FindFloor(std::span<const double> y) {
 std::optional<double> NoiseOverFloor(std::span<const double> values, double floor) {
   constexpr double kMostPoints = 1000.0;       // of a bump that is no level
   constexpr double kMostPeakWidths = 50.0;     // of the same
-  constexpr double kWidestNoise = 1.4;         // in peak widths
+  constexpr double kWidestNoise = 1.45;        // in peak widths
   constexpr std::size_t kPointsPerBump = 200;  // normal noise has more bumps up to 2.6 deviations
   constexpr double kNothing = 1e-6;            // of the highest peak
   constexpr double kDeviations = 3.0;
