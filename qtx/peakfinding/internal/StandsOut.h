@@ -9,10 +9,11 @@
 namespace ZELM::QTX::internal {
 
 // Whether a place in a spectrum is a peak and not only high. On a baseline, or on the steps that
-// its subtraction has left, noise reaches any threshold. From a peak the signal falls on both sides
-// within two peak widths, by a third of the threshold for each width. Peaks may be wider than the
-// width that is given for all, up to eight times. Means over half a width keep the noise out of
-// this. Place and width are in data points.
+// its subtraction has left, noise reaches any threshold. From a peak the signal falls within two
+// peak widths, by a third of the threshold for each width, in the mean of both sides, as a
+// neighbour may hide the fall on one. Peaks may be up to eight times wider than the width that is
+// given for all. Over such distances any slope falls on one side, so it has to fall on both. Means
+// over half a width keep the noise out of this. Place and width are in data points.
 inline bool StandsOut(std::span<const double> y, int place, double width, double threshold) {
   const int last = static_cast<int>(y.size()) - 1;
   const auto meanAround = [&](int i, double wide) {
@@ -21,17 +22,19 @@ inline bool StandsOut(std::span<const double> y, int place, double width, double
     return std::accumulate(y.begin() + from, y.begin() + end, 0.0) / (end - from);
   };
   const double height = meanAround(place, width);
-  const auto falls = [&](int direction) {
-    for (double wide = width; wide <= 8.0 * width; wide *= 2.0) {
-      for (const double widths : {0.5, 1.0, 1.5, 2.0}) {
-        const double distant = std::clamp<double>(place + direction * widths * wide, 0.0, last);
-        const double fall = height - meanAround(RoundedIndex(distant), wide);
-        if (fall >= std::max(widths, 1.0) * threshold / 3.0) return true;
-      }
-    }
-    return false;
+  const auto fallPerWidth = [&](int direction, double wide) {
+    const auto fall = [&](double widths) {
+      const double distant = std::clamp<double>(place + direction * widths * wide, 0.0, last);
+      return height - meanAround(RoundedIndex(distant), wide);
+    };
+    return std::max({fall(0.5), fall(1.0), fall(1.5) / 1.5, fall(2.0) / 2.0});
   };
-  return falls(-1) && falls(+1);
+  for (double wide = width; wide <= 8.0 * width; wide *= 2.0) {
+    const double left = fallPerWidth(-1, wide), right = fallPerWidth(+1, wide);
+    const bool isNoSlope = wide == width || std::min(left, right) >= 0.0;
+    if (isNoSlope && left + right >= threshold / 1.5) return true;
+  }
+  return false;
 }
 
 }  // namespace ZELM::QTX::internal

@@ -77,7 +77,7 @@ std::optional<CMSPeakEntry> CPeakFinder::AnalyzeMaximum(int i, double noiseThres
   peak.rise = peak.intensity - std::max(m_y[left], m_y[right]);
   if (!(peak.width > 0.0 && std::isfinite(peak.position))) return std::nullopt;
   // An estimated noise is lower than others.
-  const double leastHeight = m_calibratorOfNoise ? noiseThreshold : 2.0 * noiseThreshold;
+  const double leastHeight = m_calibratorOfNoise ? noiseThreshold : 2.2 * noiseThreshold;
   if (!StandsOut(m_y, peak.apex, reach / kSmoothedPart, leastHeight)) return std::nullopt;
   return peak;
 }

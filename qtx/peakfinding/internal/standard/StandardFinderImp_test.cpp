@@ -112,6 +112,14 @@ TEST(StandardFinder, FindsTheSmallerPeakOfAPair) {
   EXPECT_NEAR(peaks[1].m_dIntensity, 100.0, 2.0);
 }
 
+TEST(StandardFinder, FindsIsotopesThatOverlap) {
+  auto settings = Settings<Parameter>(0.06);
+  settings.Set_Noise(3.0);
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 20; ++k) truth.push_back({1004.0 + 0.18 * k, 0.06, 100.0 * std::pow(0.9, k)});
+  EXPECT_EQ(Detect(kStandard, settings, Spectrum(truth)).size(), truth.size());
+}
+
 // Peaks of equal width in data points, close to each other, on an even axis and on that of an ICR
 // instrument, where the points lie 16 times as dense at the low end. Many hosts smooth first.
 TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
