@@ -44,18 +44,17 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-// From a derivative, in which peaks play the least part. Over two points on either side it also
-// shows the noise of smoothed spectra. In a short scan, and where the noise was cut off, there is
-// too little between the peaks for that, and what is left over the floor may tell more. Where the
-// peak width is known, smoothing takes more of the peaks away, and the lower answer counts.
+// From the third derivative, in which peaks play the least part. Over two points on either side it
+// also shows the noise of smoothed spectra. In a short scan, and where the noise was cut off, there
+// is too little between the peaks for that, and what is left over the floor may tell more. Where
+// the peak width is known, smoothing takes more of the peaks away, and the lower answer counts.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   constexpr int kShortScan = 200;
   const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
   const double overFloor = MeanNoiseOverFloor(m_y);
   const bool isMostlyPeaks = overFloor > 0.0 || Size() < kShortScan;
-  const int order = isMostlyPeaks ? 3 : 2, width = isMostlyPeaks ? 1 : 2;
-  m_estimatedNoise =
-      std::max(overFloor, IonTrapNoise().Estimate(m_y, 0, order, width, true, oneCount));
+  const int width = isMostlyPeaks ? 1 : 2;
+  m_estimatedNoise = std::max(overFloor, IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount));
   if (!m_slope.empty()) {
     const double noise = IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true);
     m_estimatedNoise = std::min(m_estimatedNoise, noise);
