@@ -79,18 +79,6 @@ void RemoveIsotopes(std::span<const double> x, std::vector<Summit>& maxima) {
   std::erase_if(maxima, [&](const Summit&) { return isIsotope[i++]; });
 }
 
-// Heights that were equal in the codes of a digitizer differ in their last digits when these were
-// scaled. That would part the band of the noise, so they are rounded off.
-void RoundOff(std::vector<double>& heights) {
-  double highest = 0.0;
-  for (const double height : heights) {
-    if (std::isfinite(height)) highest = std::max(highest, height);
-  }
-  // Beside so large a number there is room for 44 binary digits of the highest.
-  const double large = std::ldexp(highest, 8);
-  for (double& height : heights) height = (height + large) - large;
-}
-
 NoiseSample SampleMaxima(const NoiseRegion& region, double intensityStep, const Options& options,
                          bool withIsotopes) {
   const auto [first, end] = region.InsideOrAtEnds();
@@ -103,7 +91,6 @@ NoiseSample SampleMaxima(const NoiseRegion& region, double intensityStep, const 
         options.useDiff ? HeightAboveMinima(region.y, maximum) : region.y[maximum.first];
     sample.Add(region.x[maximum.Middle()], value);
   }
-  RoundOff(sample.values);
   return sample;
 }
 

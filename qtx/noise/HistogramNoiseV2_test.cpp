@@ -160,7 +160,7 @@ TEST(HistogramNoiseV2, IsThatOfTheCodesOfADigitizerInAnyUnit) {
   for (const double unit : {0.01, 1.0 / 3.0, 7.1}) {
     NoisySpectrum scaled = codes;
     for (double& y : scaled.y) y *= unit;
-    EXPECT_NEAR(LevelsOf(scaled, options).Average() / unit, expected, 0.1 * expected) << unit;
+    EXPECT_NEAR(LevelsOf(scaled, options).Average() / unit, expected, 1e-9 * expected) << unit;
   }
 }
 

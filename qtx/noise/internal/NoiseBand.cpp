@@ -95,7 +95,7 @@ class BasinSearch {
 Basin FindDeepestBasin(std::span<const double> slope) { return BasinSearch(slope).FindDeepest(); }
 
 std::optional<NoiseBand> FindNoiseBand(const SortedValues& sorted) {
-  constexpr double kSteepness = 4.0;
+  constexpr double kSteepness = 4.000001;  // just four times is common among codes
   const std::span<const double> slope(sorted.slope);
   if (sorted.size() < 3) return std::nullopt;
   const auto isSloped = [](double rise) { return rise != 0.0; };

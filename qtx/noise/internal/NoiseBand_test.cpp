@@ -14,8 +14,7 @@ using Values = std::vector<double>;
 
 // Sorted values with a slope of our choice.
 SortedValues WithSlope(Values slope) {
-  SortedValues sorted({}, 0.0, false, 0);
-  sorted.values.resize(slope.size());
+  SortedValues sorted(slope, 0.0, false, 0);
   std::iota(sorted.values.begin(), sorted.values.end(), 100.0);
   sorted.slope = std::move(slope);
   return sorted;
