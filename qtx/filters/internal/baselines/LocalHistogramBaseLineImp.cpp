@@ -28,8 +28,7 @@ struct Level {
 // Finds the most frequent of many values. Its memory serves one window after the other.
 class MostFrequentValue {
  public:
-  MostFrequentValue(const CLocalHistogramBaseLineParameter& settings, std::optional<double> floor)
-      : m_floor(floor) {
+  explicit MostFrequentValue(const CLocalHistogramBaseLineParameter& settings) {
     using Settings = CLocalHistogramBaseLineParameter;
     const unsigned int smoothingWidth =
         SettingOr(settings, &Settings::Get_SmoothingWidth, Settings::kDefaultSmoothingWidth);
@@ -58,11 +57,7 @@ class MostFrequentValue {
     CountUpTo(lowest, binWidth, bins);
     int error;
     m_derivative.Filter(nullptr, &m_histogram, error);
-    if (error != CQTXError::QTX_OK) return {};
-    Level level = LevelOfPeak(lowest, binWidth);
-    // The bins may be as wide as the noise is high that rises from the floor.
-    if (m_floor == Middle()) level.baseLine = *m_floor;
-    return level;
+    return error == CQTXError::QTX_OK ? LevelOfPeak(lowest, binWidth) : Level{};
   }
 
  private:
@@ -157,7 +152,6 @@ class MostFrequentValue {
     return {lowest + place * binWidth, (rightEnd - leftEnd) * binWidth};
   }
 
-  std::optional<double> m_floor;  // of the spectrum, if it lies on one
   CSavitskyGolayDerivativeImp m_derivative;
   unsigned int m_numberOfBins = 0;  // 0: as the values ask for
   std::vector<double> m_values, m_histogram;
@@ -207,14 +201,18 @@ Nodes FindLevels(std::span<const double> x, std::span<const double> y, double st
     return next < end ? next : end;
   };
 
-  MostFrequentValue mostFrequent(settings, FindFloor(y));
+  const std::optional<double> floor = FindFloor(y);
+  MostFrequentValue mostFrequent(settings);
   Nodes nodes;
   for (double mass = start; nodes.masses.empty() || nodes.masses.back() < end;
        mass = moveOn(mass)) {
     const auto first = std::ranges::lower_bound(x, mass - 0.5 * width);
     const auto last = std::upper_bound(first, x.end(), mass + 0.5 * width);
     const std::span<const double> window = y.subspan(first - x.begin(), last - first);
-    const Level level = mostFrequent.Find(window);
+    Level level = mostFrequent.Find(window);
+    // The bins may be as wide as the noise is high that rises from the floor.
+    if (floor && 2 * std::ranges::count(window, *floor) > std::ssize(window))
+      level.baseLine = *floor;
     nodes.Add(mass, IsHalfEmpty(window) ? Level{} : level);
     if (mass == end) nodes.Add(end, level);
   }
