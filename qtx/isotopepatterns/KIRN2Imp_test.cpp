@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <set>
 #include <sstream>
 
 #include "qtx/calibration/TOFCalibrationConstants.h"
@@ -371,30 +372,50 @@ TEST(KIRN2, TheHostNamesTheInstrumentThatItsCalibratorDoesNot) {
   }
 }
 
-TEST(KIRN2, AProteinWithoutResolvedIsotopesGivesNoPatterns) {
-  const CCalibrator tof(CTOFCalibrationConstants(std::sqrt(1000.0), 2e-4, 0.0, 1e12, 0.0));
-  std::vector<double> x;
-  tof.IndexToMass(0, 40000, x);
-  std::vector<double> y(x.size(), 3.0);
-  const LineList neutral = PeptidePattern(30000.0, 0);
-  for (int charge = 18; charge <= 28; ++charge) {
-    LineList ion = neutral;
-    for (double& mass : ion.masses) mass = mass / charge + kSimulatedProtonMass;
-    AddProfile(ion, 1000.0, 20000.0, x, y);
-  }
-  std::mt19937 random;
-  for (double& value : y) value = std::poisson_distribution<int>(value)(random);
+TEST(KIRN2, ProteinsGiveAPatternForEachChargeWhereIsotopesAreResolved) {
+  const struct {
+    double mass, resolution, pointsAWidth, height, level, noise;  // 0 for counted ions
+    unsigned int charges, mostPatterns;
+  } cases[] = {{30000.0, 20000.0, 4.0, 1000.0, 3.0, 0.0, 0, 1},
+               {17000.0, 22000.0, 2.0, 150.0, 20.0, 2.0, 6, 12},
+               {12000.0, 20000.0, 10.0, 30.0, 0.01, 0.0, 4, 12}};
+  for (const auto& c : cases) {
+    const double first = std::sqrt(1000.0), interval = 0.5 * first / c.resolution / c.pointsAWidth;
+    const CCalibrator tof(CTOFCalibrationConstants(first, interval, 0.0, 1e12, 0.0));
+    std::vector<double> x;
+    tof.IndexToMass(0, tof.MassToIndex(1600.0), x);
+    std::vector<double> y(x.size(), c.level);
+    const LineList neutral = PeptidePattern(c.mass, 0);
+    const int lowest = static_cast<int>(c.mass / 1570.0) + 1;
+    for (int charge = lowest; charge < c.mass / 1010.0; ++charge) {
+      LineList ion = neutral;
+      for (double& mass : ion.masses) mass = mass / charge + kSimulatedProtonMass;
+      AddProfile(ion, c.height, c.resolution, x, y);
+    }
+    std::mt19937 random;
+    std::normal_distribution<double> noise;
+    for (double& value : y) {
+      value = c.noise > 0.0 ? value + c.noise * noise(random)
+                            : std::poisson_distribution<int>(value)(random);
+    }
 
-  CKirn2Parameter settings = SettingsFor(tof);
-  settings.Set_ChargeLimit(50);
-  CFinderBase finder(CFinderBase::KIRN2_FINDER);
-  CKirnResult result;
-  int error = 0;
-  finder.SetParameter(settings, error);
-  finder.Detect(&x, &y, error);
-  ASSERT_EQ(error, CQTXError::QTX_OK);
-  finder.GetResult(result, error);
-  EXPECT_LE(result.Size(), 1u);
+    CKirn2Parameter settings = SettingsFor(tof);
+    settings.Set_ChargeLimit(50);
+    CFinderBase finder(CFinderBase::KIRN2_FINDER);
+    CKirnResult result;
+    int error = 0;
+    finder.SetParameter(settings, error);
+    finder.Detect(&x, &y, error);
+    ASSERT_EQ(error, CQTXError::QTX_OK);
+    finder.GetResult(result, error);
+    EXPECT_LE(result.Size(), c.mostPatterns) << c.mass;
+    std::set<int> charges;
+    for (const tagKirnFinderResult& pattern : result.GetResultRef()) {
+      const double mass = (pattern.m_dMass - kSimulatedProtonMass) * pattern.Charge;
+      if (std::abs(mass - c.mass) < 1.5) charges.insert(pattern.Charge);
+    }
+    EXPECT_EQ(charges.size(), c.charges) << c.mass;
+  }
 }
 
 TEST(KIRN2, ADetectionKnowsNothingOfThoseBefore) {

@@ -8,7 +8,6 @@
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
-#include "qtx/numerics/internal/Averages.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/MurvekPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
@@ -38,42 +37,30 @@ Engine::E_ERRORCODES PickPeaks(CMurvekPeakFinderParameter& settings, const CCali
   return error == CQTXError::QTX_OK ? Engine::DEISOTOPING_OK : Engine::PEAK_PICKING_FAILED;
 }
 
-// How far the points scatter around the signal: counted ions the more, the more there are. A point
-// differs from the cubic through its four neighbours by its noise alone.
-std::vector<double> ScatterAround(const std::vector<double>& y) {
-  constexpr std::size_t kBlock = 32;
-  constexpr double kMedianOfNormal = 0.6745;
-  const double noiseGain = std::sqrt(70.0) / 6.0;  // of the difference
-  std::vector<double> scatter(y.size()), differences, scratch;
-  for (std::size_t first = 2; first + 2 < y.size(); first += kBlock) {
-    const std::size_t end = std::min(first + kBlock, y.size() - 2);
-    differences.clear();
-    for (std::size_t i = first; i < end; ++i) {
-      const double cubic = (4.0 * (y[i - 1] + y[i + 1]) - y[i - 2] - y[i + 2]) / 6.0;
-      differences.push_back(std::abs(y[i] - cubic));
-    }
-    std::fill(scatter.begin() + first, scatter.begin() + end,
-              Quantile(differences, 0.5, scratch) / (kMedianOfNormal * noiseGain));
+// Counted ions come in whole numbers, so the smallest step between two points is one of them. Where
+// they were not counted it is next to nothing.
+double HeightOfOneIon(const std::vector<double>& y) {
+  double smallest = std::numeric_limits<double>::max();
+  for (std::size_t i = 1; i < y.size(); ++i) {
+    if (y[i] != y[i - 1]) smallest = std::min(smallest, std::abs(y[i] - y[i - 1]));
   }
-  return scatter;
+  return smallest;
 }
 
-// The tops from which the profile falls, and to which it has risen, by three times its scatter. A
-// third of the height is clear as well: isotopes only some points apart also count as scatter.
-std::vector<int> ClearTops(const std::vector<double>& y) {
-  constexpr double kLeastRise = 3.0, kClearShare = 1.0 / 3.0;
-  const std::vector<double> scatter = ScatterAround(y);
-  std::vector<double> scratch;
-  const double quiet = Quantile(scatter, 0.5, scratch);
+// The tops to which the profile has risen, and from which it falls, by more than chance. Counted
+// ions scatter by the root of their number. Other noise is far below a strong envelope, from which
+// the profile falls by a fifth between isotopes that are 1.1 widths apart.
+std::vector<int> ClearTops(const std::vector<double>& y, double ion) {
+  constexpr double kDeviations = 2.0, kLeastShare = 0.15;
   std::vector<int> tops;
   bool isRising = true;
   std::size_t turn = 0;  // the highest or the lowest point since the last one
   for (std::size_t i = 1; i < y.size(); ++i) {
+    const double height = std::max(y[i], y[turn]);
     if (isRising ? y[i] > y[turn] : y[i] < y[turn]) {
       turn = i;
-    } else if (const double share = kClearShare * std::max(y[i], y[turn]);
-               std::abs(y[i] - y[turn]) >
-               std::min(kLeastRise * scatter[i], std::max(kLeastRise * quiet, share))) {
+    } else if (std::abs(y[i] - y[turn]) >
+               std::max(kDeviations * std::sqrt(ion * height), kLeastShare * height)) {
       if (isRising) tops.push_back(static_cast<int>(turn));
       isRising = !isRising;
       turn = i;
@@ -84,13 +71,13 @@ std::vector<int> ClearTops(const std::vector<double>& y) {
 
 // Where isotopes are not resolved, the scatter on top of their envelope makes peaks, and some of
 // them stand at even distances. Only the peak next to each clear top stays.
-void RemoveRipples(const std::vector<double>& y, const CCalibrator& calibrator,
+void RemoveRipples(const std::vector<double>& y, double ion, const CCalibrator& calibrator,
                    CBasePeakFinderResult& peaks) {
   std::vector<double> mz;
   if (peaks.Get_XValues(mz) != CQTXError::QTX_OK || mz.empty()) return;
   std::vector<bool> isClear(mz.size());
   std::size_t nearest = 0;
-  for (const int top : ClearTops(y)) {
+  for (const int top : ClearTops(y, ion)) {
     const double at = calibrator.IndexToMass(top);
     while (nearest + 1 < mz.size() &&
            std::abs(mz[nearest + 1] - at) <= std::abs(mz[nearest] - at)) {
@@ -149,6 +136,7 @@ Engine::E_ERRORCODES Engine::Do_PeakPickingTarsyn(double* pX, double* pY, unsign
   baseline.Set_SubtractMedian(false);
   baseline.Set_MaxSegmentsForNoise(10);
   std::vector<double> masses(pX, pX + nPoints), intensities(pY, pY + nPoints);
+  const double ion = HeightOfOneIon(intensities);
   int error = CQTXError::QTX_OK;
   CBaseLineResult background;
   CFilterBase filter(CFilterBase::TOP_HAT_BASELINE, baseline, error);
@@ -164,7 +152,7 @@ Engine::E_ERRORCODES Engine::Do_PeakPickingTarsyn(double* pX, double* pY, unsign
   settings.Set_Noise(noise);
   settings.Set_MinMaxNoiseMultiplier(0.5);
   const E_ERRORCODES code = PickPeaks(settings, *calibrator, intensities, *spPeakList);
-  if (code == DEISOTOPING_OK) RemoveRipples(intensities, *calibrator, *spPeakList);
+  if (code == DEISOTOPING_OK) RemoveRipples(intensities, ion, *calibrator, *spPeakList);
   return code;
 }
 
