@@ -43,7 +43,7 @@ struct CBaseLine::Segment {
   // Takes level and noise from the floor of the spectrum where the intensities lie on it. The noise
   // hides a level between blank parts.
   bool TakeFromFloor(std::span<const double> values, double floor, std::vector<double>& scratch) {
-    if (!LieOnFloor(values, floor)) return false;
+    if (FindFloor(values) != floor) return false;
     const std::optional<double> noiseOverFloor = NoiseOverFloor(values, floor);
     const auto size = static_cast<double>(values.size());
     const double blank = static_cast<double>(std::ranges::count(values, floor)) / size;

@@ -42,21 +42,18 @@ Bump Measure(std::span<const double> values, double floor) {
 
 }  // namespace
 
-bool LieOnFloor(std::span<const double> values, double floor) {
-  const std::ptrdiff_t pointsOnFloor = std::ranges::count(values, floor);
-  return pointsOnFloor > 10 && std::ssize(values) / pointsOnFloor < 5;
-}
-
-std::optional<double> FindFloor(std::span<const double> y) {
-  if (y.empty()) return std::nullopt;
-  const double lowest = std::ranges::min(y);
-  return LieOnFloor(y, lowest) ? std::optional(lowest) : std::nullopt;
+std::optional<double> FindFloor(std::span<const double> values) {
+  if (values.empty()) return std::nullopt;
+  const double lowest = std::ranges::min(values);
+  const std::ptrdiff_t pointsOnFloor = std::ranges::count(values, lowest);
+  const bool isFloor = pointsOnFloor > 10 && std::ssize(values) / pointsOnFloor < 5;
+  return isFloor ? std::optional(lowest) : std::nullopt;
 }
 
 std::optional<double> NoiseOverFloor(std::span<const double> values, double floor) {
   constexpr double kMostPoints = 1000.0;       // of a bump that is no level
   constexpr double kMostPeakWidths = 50.0;     // of the same
-  constexpr double kWidestNoise = 1.45;        // in peak widths
+  constexpr double kWidestNoise = 1.5;         // in peak widths
   constexpr std::size_t kPointsPerBump = 200;  // normal noise has more bumps up to 2.6 deviations
   constexpr double kNothing = 1e-6;            // of the highest peak
   constexpr double kDeviations = 3.0;

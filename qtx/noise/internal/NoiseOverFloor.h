@@ -12,10 +12,8 @@ namespace ZELM::QTX::internal {
 // replace what is low. Estimators that look for a scatter around the baseline see none there. What
 // rises from the floor tells the noise.
 
-// Whether values are of that kind: more than ten of them, and more than a fifth, lie on the floor.
-bool LieOnFloor(std::span<const double> values, double floor);
-// The floor of a spectrum, or nothing when it does not lie on its lowest value.
-std::optional<double> FindFloor(std::span<const double> y);
+// The floor of values of that kind: more than ten of them, and more than a fifth, lie on it.
+std::optional<double> FindFloor(std::span<const double> values);
 
 // The height above the floor that noise hardly exceeds in a part of such a spectrum, about three
 // standard deviations; 0 when the values are blank or clean peaks. Nothing where the part holds a
