@@ -11,8 +11,8 @@
 // noise that was cut off, the steps of a digitizer.
 //
 //   1. Each run of points above the floor is a bump. Where peaks run into each other, the upper
-//      half of the highest tells their width. A bump that is far longer is a level with its own
-//      noise, which other estimators see.
+//      half of the highest tells their width. A bump that is far longer is a level with noise of
+//      its own.
 //   2. Most of the signal lies in peaks. So the mean of the widths, weighted by area, is theirs.
 //   3. Peaks widen towards their foot. So noise is a bump whose whole foot is hardly wider than the
 //      upper half of the peaks. A peak that shows no more is so low that it does no harm there.
@@ -21,6 +21,8 @@
 
 namespace ZELM::QTX::internal {
 namespace {
+
+constexpr double kDeviations = 3.0;
 
 struct Bump {
   double top, lowest;  // heights of its highest and its lowest point
@@ -40,6 +42,13 @@ Bump Measure(std::span<const double> values, double floor) {
   return bump;
 }
 
+// The noise on a level, from its lower half, where no peaks are.
+double NoiseOfLevel(std::span<const double> values, double floor) {
+  std::vector<double> level, scratch;
+  std::ranges::copy_if(values, std::back_inserter(level), [=](double y) { return y > floor; });
+  return kDeviations * (Quantile(level, 0.5, scratch) - Quantile(level, 0.16, scratch));
+}
+
 }  // namespace
 
 std::optional<double> FindFloor(std::span<const double> values) {
@@ -56,7 +65,6 @@ std::optional<double> NoiseOverFloor(std::span<const double> values, double floo
   constexpr double kWidestNoise = 1.5;         // in peak widths
   constexpr std::size_t kPointsPerBump = 200;  // normal noise has more bumps up to 2.6 deviations
   constexpr double kNothing = 1e-6;            // of the highest peak
-  constexpr double kDeviations = 3.0;
 
   std::vector<Bump> bumps;
   double area = 0.0, areaTimesWidth = 0.0;
@@ -94,16 +102,17 @@ std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::spa
   if (!floor) return std::nullopt;
   const std::size_t count = std::max<std::size_t>(y.size() / kPointsPerSegment, 1);
   NoiseCurve noise;
+  bool isLevel = true;  // wherever it is not blank
   for (std::size_t k = 0; k < count; ++k) {
     const std::size_t first = y.size() * k / count, end = y.size() * (k + 1) / count;
     const std::span<const double> values = y.subspan(first, end - first);
     if (std::ranges::max(values) == *floor) continue;  // blank
     const std::optional<double> level = NoiseOverFloor(values, *floor);
-    if (!level) return std::nullopt;
+    isLevel = isLevel && !level;
     noise.positions.push_back(x[first + values.size() / 2]);
-    noise.levels.push_back(*level);
+    noise.levels.push_back(level ? *level : NoiseOfLevel(values, *floor));
   }
-  return noise.levels.empty() ? std::nullopt : std::optional(std::move(noise));
+  return isLevel ? std::nullopt : std::optional(std::move(noise));
 }
 
 double MeanNoiseOverFloor(std::span<const double> y) {

@@ -20,8 +20,8 @@ std::optional<double> FindFloor(std::span<const double> values);
 // level of its own.
 std::optional<double> NoiseOverFloor(std::span<const double> values, double floor);
 
-// The same along the positions x of a spectrum. Nothing when it does not lie on its floor, or holds
-// a level somewhere.
+// The same along the positions x of a spectrum, and the noise of a level where there is one.
+// Nothing when the spectrum does not lie on its floor, or is a level wherever it is not blank.
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y);
 // The mean of that, or 0 without any.
 double MeanNoiseOverFloor(std::span<const double> y);

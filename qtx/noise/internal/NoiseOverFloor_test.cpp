@@ -72,6 +72,11 @@ TEST(NoiseOverFloor, IsThatOfIons) {
               return std::poisson_distribution<int>(0.003 + signal)(random);
             })),
             1.5);
+  // Chemical noise that ends before the spectrum does.
+  const std::vector<double> chemical = Make([&](int i) -> double {
+    return std::poisson_distribution<int>(i < 7000 ? 100.0 : 0.05)(random);
+  });
+  EXPECT_NEAR(FindNoiseOverFloor(chemical, chemical).value().levels.front(), 30.0, 3.0);
   // A detector answers each ion with a pulse of its own height, which is narrower than the peaks.
   std::vector<double> pulses = Make(Peaks);
   for (int i = 10; i < 19990; i += 60 + static_cast<int>(random() % 80)) {
@@ -98,10 +103,6 @@ TEST(NoiseOverFloor, LeavesOtherSpectraToEstimators) {
   EXPECT_FALSE(isFound(Make([](int) { return 5.0; })));
   EXPECT_FALSE(isFound(Make([&](int) { return noise(random); })));
   EXPECT_FALSE(isFound(Make([&](int i) { return i < 9000 ? 0.0 : noise(random); })));
-  // Chemical noise that ends before the spectrum does.
-  EXPECT_FALSE(isFound(Make([&](int i) -> double {
-    return std::poisson_distribution<int>(0.05 + 100.0 * std::exp(-i / 1000.0))(random);
-  })));
   EXPECT_FALSE(isFound(Make([&](int i) { return i / 2000 % 2 == 0 ? 0.0 : noise(random); })));
 }
 
