@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <numeric>
 
 #include "qtx/foundation/CompareVectors.h"
 #include "qtx/foundation/internal/Numbers.h"
@@ -107,26 +106,19 @@ bool CKirnResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count)
   SetSortCriteria(order);
   if (!SortCriteriaAvailable()) return false;
 
-  // Equal keys keep the order of their rows, so rows in the order of the areas break the ties of
-  // the goodness.
-  std::vector<double> keys(Size());
-  std::vector<unsigned int> rows(Size());
-  std::iota(rows.begin(), rows.end(), 0u);
-  if (IsByGoodness(order)) {
-    std::ranges::transform(m_vPeaks, keys.begin(), &tagKirnFinderResult::AreaPattern);
-    rows = SortedRows(keys, DirectionOf(order), Size());
-  }
-  std::ranges::transform(rows, keys.begin(), [&](unsigned int row) -> double {
+  std::vector<double> keys, areas;  // the areas break the ties of the goodness
+  for (unsigned int row = 0; row < Size(); ++row) {
     const tagKirnFinderResult& peak = m_vPeaks[row];
-    if (IsByIndex(order)) return peak.m_bIndexIso ? peak.IndexIso : kNaN;
-    if (IsByArea(order)) return peak.m_bAreaPattern ? peak.AreaPattern : kNaN;
-    return GetCell(*SortKey(order), row);
-  });
+    keys.push_back(IsByIndex(order)  ? (peak.m_bIndexIso ? peak.IndexIso : kNaN)
+                   : IsByArea(order) ? (peak.m_bAreaPattern ? peak.AreaPattern : kNaN)
+                                     : GetCell(*SortKey(order), row));
+    if (IsByGoodness(order)) areas.push_back(peak.AreaPattern);
+  }
 
   std::vector<tagKirnFinderResult> sorted;
   sorted.reserve(std::min(count, Size()));
-  for (const unsigned int i : SortedRows(keys, DirectionOf(order), count)) {
-    sorted.push_back(std::move(m_vPeaks[rows[i]]));
+  for (const unsigned int i : SortedRows(keys, DirectionOf(order), count, areas)) {
+    sorted.push_back(std::move(m_vPeaks[i]));
   }
   m_vPeaks.swap(sorted);
   SetSorted(true);
