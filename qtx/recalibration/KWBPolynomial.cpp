@@ -5,7 +5,7 @@
 
 #include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/foundation/internal/Files.h"
-#include "qtx/recalibration/internal/AscendingOrder.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/recalibration/internal/kwb/KWBFit.h"
 
 namespace ZELM::QTX {
@@ -124,7 +124,7 @@ CQTXError::ERRORCODES CKWBPolynomial::GenerateFromRawLists(
       continue;
     spot.calibrator
         ->ClearCalibrationError();  // a peak without a mass has 0, and meets no calibrant
-    for (const unsigned int k : AscendingOrder(masses)) {
+    for (const unsigned int k : SortedRows(masses, SortDirection::kAscending)) {
       spot.masses.push_back(masses[k]);
       spot.intensities.push_back(intensityLists[i][k]);
     }
@@ -203,7 +203,7 @@ CKWBPolynomial::Spots CKWBPolynomial::BestSpots(const Input& input, const SpotEr
     return localErrors[i].count >= m_settings.minSignalsPerSpot &&
            localErrors[i].count > mostCalibrants / 2;
   };
-  std::vector<unsigned int> best = AscendingOrder(errors);
+  std::vector<unsigned int> best = SortedRows(errors, SortDirection::kAscending);
   std::ranges::stable_partition(best, isRich);
   best.resize(std::min<std::size_t>(measured, m_bestSpots));
   unsigned int halfCount = 0;

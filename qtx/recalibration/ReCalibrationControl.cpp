@@ -9,8 +9,8 @@
 #include "qtx/calibration/TOFCalibrationConstants.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/numerics/internal/Averages.h"
-#include "qtx/recalibration/internal/AscendingOrder.h"
 
 namespace ZELM::QTX {
 
@@ -168,7 +168,7 @@ std::vector<unsigned int> CReCalibrationControl::SigmaFilter(const Vector& value
   if (values.empty()) return {};
   Vector sizes = values;
   for (double& size : sizes) size = std::abs(size);
-  std::vector<unsigned int> kept = AscendingOrder(sizes);
+  std::vector<unsigned int> kept = SortedRows(sizes, SortDirection::kAscending);
   const auto count = SaturatingCast<std::size_t>(fraction * values.size() + 0.5);
   kept.resize(std::clamp<std::size_t>(count, 1, values.size()));
   std::ranges::sort(kept);
