@@ -61,12 +61,6 @@ class CClassificationPrepArea : public CClassificationPrep {
                                                            const ISpectraSeqAccess& spectra,
                                                            const Calibrators& calibrators,
                                                            Result& result);
-  static ERRORCODES Average(const Sequences& classes, const CalibratorTable& calibrators,
-                            const CCalibrator* axis, const Writers* writers,
-                            IProgressEvent* progress, CClassificationSpectrum& average);
-  static ISpectraSeqWrite* WriterOf(const Writers* writers, std::size_t c) {
-    return writers != nullptr && c < writers->size() ? (*writers)[c] : nullptr;
-  }
 
   // ClassificationPrepArea_Recalibration.cpp
   static ERRORCODES GetOriginalCalibrator(const ISpectraSeqAccess& spectra,
@@ -78,12 +72,6 @@ class CClassificationPrepArea : public CClassificationPrep {
                                     CalibratorTable& calibrators, CCalibrator& axis,
                                     CClassificationModel& model, IProgressEvent* progress,
                                     IRequest* request);
-  // Aligns the axis too, and gives the model its reference masses. Spectra of which none share a
-  // peak are refused.
-  static ERRORCODES RecalibrateTrainingSpectra(const Sequences& classes, CCalibrator& axis,
-                                               CalibratorTable& calibrators,
-                                               CClassificationModelPrepArea& model,
-                                               IProgressEvent* progress, IRequest* request);
   static ERRORCODES RecalibrateSpectra(const ISpectraSeqAccess& spectra,
                                        const CClassificationModelPrepArea& model,
                                        Calibrators& calibrators, IProgressEvent* progress,

@@ -85,12 +85,10 @@ ERRORCODES Standardize(LoadedSpectrum& spectrum, const CCalibrator& calibrator,
   return writer->Save_Spectrum(spectrum.index, spectrum.x, spectrum.y, calibrator);
 }
 
-}  // namespace
-
 // Every class weighs the same.
-ERRORCODES Area::Average(const Sequences& classes, const CalibratorTable& calibrators,
-                         const CCalibrator* axis, const Writers* writers, IProgressEvent* progress,
-                         CClassificationSpectrum& average) {
+ERRORCODES Average(const Area::Sequences& classes, const Area::CalibratorTable& calibrators,
+                   const CCalibrator* axis, const Area::Writers* writers, IProgressEvent* progress,
+                   CClassificationSpectrum& average) {
   MeanSpectrum mean;
   ERRORCODES error = ForEachSpectrum(*classes[0], 1, [&](const LoadedSpectrum& first) {
     return mean.Start(axis != nullptr ? *axis : first.calibrator);
@@ -109,9 +107,11 @@ ERRORCODES Area::Average(const Sequences& classes, const CalibratorTable& calibr
     if (error != CQTXError::QTX_OK) return error;
     if (count != calibratorsOf(c)) return CQTXError::CCLASSIFICATION_INTERNAL;
     const double weight = total / classes.size() / count;
+    ISpectraSeqWrite* const writer =
+        writers != nullptr && c < writers->size() ? (*writers)[c] : nullptr;
     const auto add = [&](LoadedSpectrum& spectrum, const CCalibrator& calibrator) {
       const bool isBlank = CalculateTIC(spectrum.y) < 0.0;
-      ERRORCODES outcome = Standardize(spectrum, calibrator, WriterOf(writers, c));
+      ERRORCODES outcome = Standardize(spectrum, calibrator, writer);
       if (outcome == CQTXError::QTX_OK && !isBlank) {
         outcome = mean.Add(spectrum, calibrator, weight);
       }
@@ -123,6 +123,8 @@ ERRORCODES Area::Average(const Sequences& classes, const CalibratorTable& calibr
   }
   return mean.Get(average);
 }
+
+}  // namespace
 
 ERRORCODES Area::CalculateAverageSpectrum(const Sequences& classes,
                                           const CalibratorTable& calibrators,

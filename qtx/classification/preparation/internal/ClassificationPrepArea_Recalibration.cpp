@@ -164,6 +164,37 @@ ERRORCODES StartModel(const Area::Parameter& parameter, const LoadedSpectrum& fi
   return CQTXError::QTX_OK;
 }
 
+// Aligns the axis too, and gives the model its reference masses. Spectra of which none share a peak
+// are refused.
+ERRORCODES RecalibrateTrainingSpectra(const Area::Sequences& classes, CCalibrator& axis,
+                                      Area::CalibratorTable& calibrators, Model& model,
+                                      IProgressEvent* progress, IRequest* request) {
+  ERRORCODES error;
+  const CConcatenationSSA all(classes, error);
+  if (error != CQTXError::QTX_OK) return error;
+  std::vector<double> scaling = all.Get_WeightsRef();
+  error = FillScalingVector(all, scaling);
+  if (error != CQTXError::QTX_OK) return error;
+
+  Recalibration recalibration;
+  error = RecalibrateSequence(all, CalibrationSettings(model, axis, scaling), recalibration,
+                              progress, request);
+  if (error != CQTXError::QTX_OK) return error;
+  if (recalibration.referenceMasses.empty()) return CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR;
+  axis = recalibration.axis;
+  Model aligned(recalibration.referenceMasses, model.Get_PeakWidth(),
+                model.Get_PeakWidthApproach());
+  aligned.Set_MaximalPeakShift(model.Get_MaximalPeakShift());
+  model = aligned;
+
+  return ForEachSpectrum(*recalibration.spectra, scaling.size(), [&](LoadedSpectrum& spectrum) {
+    unsigned int c = 0, index = 0;
+    const ERRORCODES outcome = all.Get_SourceIndex(spectrum.index, c, index);
+    if (outcome == CQTXError::QTX_OK) calibrators[c].push_back(spectrum.calibrator);
+    return outcome;
+  });
+}
+
 }  // namespace
 
 ERRORCODES Area::GetOriginalCalibrator(const ISpectraSeqAccess& spectra, Calibrators& calibrators) {
@@ -216,35 +247,6 @@ ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& cl
   if (error != CQTXError::QTX_OK) return error;
   model.Set_ModelPrep(&preparation);
   return operation.Finish();
-}
-
-ERRORCODES Area::RecalibrateTrainingSpectra(const Sequences& classes, CCalibrator& axis,
-                                            CalibratorTable& calibrators, Model& model,
-                                            IProgressEvent* progress, IRequest* request) {
-  ERRORCODES error;
-  const CConcatenationSSA all(classes, error);
-  if (error != CQTXError::QTX_OK) return error;
-  std::vector<double> scaling = all.Get_WeightsRef();
-  error = FillScalingVector(all, scaling);
-  if (error != CQTXError::QTX_OK) return error;
-
-  Recalibration recalibration;
-  error = RecalibrateSequence(all, CalibrationSettings(model, axis, scaling), recalibration,
-                              progress, request);
-  if (error != CQTXError::QTX_OK) return error;
-  if (recalibration.referenceMasses.empty()) return CQTXError::CCLASSIFICATION_PEAKFINDER_ERROR;
-  axis = recalibration.axis;
-  Model aligned(recalibration.referenceMasses, model.Get_PeakWidth(),
-                model.Get_PeakWidthApproach());
-  aligned.Set_MaximalPeakShift(model.Get_MaximalPeakShift());
-  model = aligned;
-
-  return ForEachSpectrum(*recalibration.spectra, scaling.size(), [&](LoadedSpectrum& spectrum) {
-    unsigned int c = 0, index = 0;
-    const ERRORCODES outcome = all.Get_SourceIndex(spectrum.index, c, index);
-    if (outcome == CQTXError::QTX_OK) calibrators[c].push_back(spectrum.calibrator);
-    return outcome;
-  });
 }
 
 ERRORCODES Area::RecalibrateSpectra(const ISpectraSeqAccess& spectra, const Model& model,
