@@ -1,8 +1,8 @@
 #include "qtx/classification/ClassificationCrossValidation.h"
 
 #include <algorithm>
-#include <numeric>
 
+#include "qtx/classification/clustering/internal/SelectedFeatures.h"
 #include "qtx/classification/internal/Crossvalidation.h"
 #include "qtx/classification/internal/SpectraLoop.h"
 #include "qtx/classification/internal/SplitRun.h"
@@ -139,8 +139,7 @@ ERRORCODES CClassificationCrossValidation::ClassifyOnModel(
 
   IndexLists all;
   for (const unsigned int count : data.SamplesPerClass()) {
-    Indices& samples = all.emplace_back(count);
-    std::iota(samples.begin(), samples.end(), 0u);
+    all.push_back(IndicesBelow(count));
   }
   SplitRun run(data, ofSpectra, ofSamples, log);
   CProgressEvent testing = operation.Part(0.2, 1.0);

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <boost/make_shared.hpp>
-#include <numeric>
 #include <ranges>
 
 #include "qtx/classification/Classification.h"
 #include "qtx/classification/clustering/ClusteringParameter.h"
+#include "qtx/classification/clustering/internal/SelectedFeatures.h"
 #include "qtx/classification/internal/MethodKinds.h"
 #include "qtx/classification/internal/Report.h"
 #include "qtx/classification/methods/ClassificationMethodParameterSVM.h"
@@ -42,16 +42,6 @@ bool IsTable(const std::vector<CClassification::Rows>& data) {
          std::ranges::all_of(rows, [&](const auto& row) { return row.size() == length; });
 }
 
-CClassificationDataContainer::IndexLists AllIndices(
-    const std::vector<CClassification::Rows>& data) {
-  CClassificationDataContainer::IndexLists lists;
-  for (const CClassification::Rows& rows : data) {
-    std::vector<unsigned int>& indices = lists.emplace_back(rows.size());
-    std::iota(indices.begin(), indices.end(), 0u);
-  }
-  return lists;
-}
-
 }  // namespace
 
 ERRORCODES CClassification::Set_MethodParameter(const Parameter& parameter) {
@@ -77,7 +67,7 @@ ERRORCODES CClassification::ApplyMethod(std::ostream* const stream, IProgressEve
   const auto data = boost::make_shared<CClassificationDataContainer>(m_preparedData);
   data->SetSubClasses(m_subClasses);
   data->SetSubClassDescription(m_subClassDescription);
-  data->SetIndicesOfSpectra(AllIndices(m_preparedData));
+  data->SetIndicesOfSpectra(SelectedFeatures::AllRows(m_preparedData));
   if (WantsDistanceMatrix(*parameter) && !data->CreateDistanceMatrix()) {
     return CQTXError::CCLASSIFICATION_PARAMETER_OBJECT_MISSING;
   }
