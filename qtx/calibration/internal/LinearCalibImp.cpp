@@ -46,12 +46,8 @@ CQTXError::ERRORCODES CLinearCalibImp::MassToRaw(const std::vector<double>& mass
                                                  std::vector<double>& raw) const {
   const double a = m_current.m_dMassAtZero;
   const double b = m_current.m_dMassPerRaw;
-  const ERRORCODES obstacle = Obstacle(b > 0.0);
-  if (obstacle == CQTXError::QTX_OK) {
-    ConvertEach(WithoutCorrection(mass, raw), raw, [a, b](double m) { return (m - a) / b; });
-  } else {
-    raw.assign(mass.size(), Refuse(obstacle));
-  }
+  ConvertUnless(Obstacle(b > 0.0), WithoutCorrection(mass, raw), raw,
+                [a, b](double m) { return (m - a) / b; });
   return GetCalibrationError();
 }
 

@@ -73,11 +73,8 @@ class FlightTimeType : public WithReferenceKey<CalibrationType<Self, Constants>>
   }
   ERRORCODES MassToRaw(const std::vector<double>& mass, std::vector<double>& raw) const override {
     const Law law(this->m_current);
-    const ERRORCODES obstacle = this->Obstacle(law.IsUsable());
-    const std::vector<double>& corrected =
-        obstacle == CQTXError::QTX_OK ? this->WithoutCorrection(mass, raw) : mass;
-    return this->ConvertUnless(obstacle, corrected, raw,
-                               [law](double value) { return law.FlightTime(value); });
+    return this->ConvertUnless(this->Obstacle(law.IsUsable()), this->WithoutCorrection(mass, raw),
+                               raw, [law](double value) { return law.FlightTime(value); });
   }
 
   // A single flight time at the turning point of the law is refused, a vector accepts it.
