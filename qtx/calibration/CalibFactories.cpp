@@ -80,8 +80,7 @@ Product* CalibratorMaker<Product>::CreateIcr(int td, int mode, int dm, bool tilt
 
 template <class Product>
 Product* CalibratorMaker<Product>::CreateLinear(double massAtZero, double massPerRaw) const {
-  const CLinearCalibrationConstants constants(massAtZero, massPerRaw);
-  return new CCalibrator(constants);
+  return new CCalibrator(CLinearCalibrationConstants(massAtZero, massPerRaw));
 }
 
 template <class Product>
@@ -96,8 +95,7 @@ Product* CalibratorMaker<Product>::CreateLinear(double massAtZero, double massPe
 template <class Product>
 Product* CalibratorMaker<Product>::CreateTof(double delay, double interval, double c0, double c1,
                                              double c2) const {
-  const CTOFCalibrationConstants constants(delay, interval, c0, c1, c2);
-  return new CCalibrator(constants);
+  return new CCalibrator(CTOFCalibrationConstants(delay, interval, c0, c1, c2));
 }
 
 template <class Product>
