@@ -33,7 +33,7 @@ void ApplyRelativeThreshold(const CBaseFinderParameter& settings, double basePea
   });
 }
 
-bool LimitNumberOfPeaks(const CBaseFinderParameter& settings, CPeakFinderResult& peaks) {
+bool LimitNumberOfPeaks(const CBaseFinderParameter& settings, CBasePeakFinderResult& peaks) {
   CBaseFinderParameter::ENUM_SORTCRITERIA order;
   unsigned int count;
   return !settings.Get_MaxNumberOfPeaksCriteria(order) || !settings.Get_MaxNumberOfPeaks(count) ||

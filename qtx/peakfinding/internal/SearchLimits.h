@@ -23,6 +23,6 @@ void ApplyRelativeThreshold(const CBaseFinderParameter& settings, double basePea
                             CPeakFinderResult& peaks);
 
 // Keeps as many peaks as the settings allow. False when they lack the value to choose by.
-bool LimitNumberOfPeaks(const CBaseFinderParameter& settings, CPeakFinderResult& peaks);
+bool LimitNumberOfPeaks(const CBaseFinderParameter& settings, CBasePeakFinderResult& peaks);
 
 }  // namespace ZELM::QTX::internal

@@ -46,7 +46,6 @@ class SumPeakDetection {
   // Adds what is wanted, and centroids if the settings ask for them. SUMPEAKFINDER_NOCALIB without
   // the calibrator that this takes.
   int CompletePeaks(CSumPeakFinderResult& peaks) const;
-  void LimitCount(CSumPeakFinderResult& peaks) const;
 
   const CCalibrator* Calibrator() const { return m_calibrator; }
 

@@ -5,6 +5,7 @@
 #include "qtx/peakfinding/AreaWidth.h"
 #include "qtx/peakfinding/internal/PeakDelivery.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
+#include "qtx/peakfinding/internal/SearchLimits.h"
 #include "qtx/peakfinding/internal/sum/SumPeakDetection.h"
 
 namespace ZELM::QTX::internal {
@@ -36,17 +37,8 @@ int SumPeakDetection::CompletePeaks(CSumPeakFinderResult& peaks) const {
   peaks.SetEndPointIntensity(m_intensities);
   SubtractLevels(peaks);
   LowerToAreas(peaks);
-  LimitCount(peaks);
+  if (m_wanted.limitedCount) LimitNumberOfPeaks(m_settings, peaks);
   return CQTXError::QTX_OK;
-}
-
-void SumPeakDetection::LimitCount(CSumPeakFinderResult& peaks) const {
-  CPeakOrder::ENUM_SORTCRITERIA order;
-  unsigned int count;
-  if (m_wanted.limitedCount && m_settings.Get_MaxNumberOfPeaksCriteria(order) &&
-      m_settings.Get_MaxNumberOfPeaks(count)) {
-    peaks.PartialSortResize(order, count);
-  }
 }
 
 // The sums take half of the peak width.

@@ -8,6 +8,7 @@
 #include "qtx/peakfinding/internal/PeakDelivery.h"
 #include "qtx/peakfinding/internal/PeakListMerge.h"
 #include "qtx/peakfinding/internal/PointSearch.h"
+#include "qtx/peakfinding/internal/SearchLimits.h"
 
 namespace ZELM::QTX::internal {
 
@@ -110,7 +111,7 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
     if (error != CQTXError::QTX_OK) return error;
     MergePeakList(found, added, *detection.Calibrator(), *intensities, levelRule);
   }
-  detection.LimitCount(found);
+  if (wanted.limitedCount) LimitNumberOfPeaks(settings, found);
   m_result = std::move(found);
   return error;
 }
