@@ -1,7 +1,5 @@
 #include "qtx/peakfinding/EnhSumPeakFinderParameter.h"
 
-#include <cmath>
-
 namespace ZELM::QTX {
 
 void CEnhSumPeakFinderParameter::Set_BaseLineParameter(const CBaseLineParameter* baseLine) {
@@ -20,25 +18,6 @@ bool CEnhSumPeakFinderParameter::Get_BaseLineParameter(CBaseLineParameter*& base
 void CEnhSumPeakFinderParameter::Set_Noise(double average) {
   CBaseFinderParameter::Set_Noise(average);
   if (CFunction constant; CBaseFinderParameter::Get_Noise(constant)) Set_Noise(constant);
-}
-
-void CEnhSumPeakFinderParameter::Set_VaryingPeakWidth(double startWidth, double endWidth,
-                                                      int steps) {
-  if (startWidth != endWidth && steps > 1) {
-    m_own.varyingPeakWidth.Set({std::abs(startWidth), std::abs(endWidth), steps});
-  } else {
-    Set_PeakWidth(startWidth);
-  }
-}
-
-bool CEnhSumPeakFinderParameter::Get_VaryingPeakWidth(double& startWidth, double& endWidth,
-                                                      int& steps) const {
-  VaryingPeakWidth varying;
-  if (!m_own.varyingPeakWidth.Get(varying)) return false;
-  startWidth = varying.start;
-  endWidth = varying.end;
-  steps = varying.steps;
-  return true;
 }
 
 }  // namespace ZELM::QTX

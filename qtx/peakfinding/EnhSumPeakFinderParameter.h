@@ -1,6 +1,7 @@
 #pragma once
 
 #include "qtx/peakfinding/BaseFinderParameter.h"
+#include "qtx/peakfinding/internal/VaryingPeakWidth.h"
 
 namespace ZELM::QTX {
 
@@ -65,16 +66,15 @@ class CEnhSumPeakFinderParameter
 
   // Peak widths in mass units in the first and the last of `steps` segments. Equal widths or a
   // single segment set the plain peak width instead.
-  void Set_VaryingPeakWidth(double startWidth, double endWidth, int steps);
-  bool Get_VaryingPeakWidth(double& startWidth, double& endWidth, int& steps) const;
+  void Set_VaryingPeakWidth(double startWidth, double endWidth, int steps) {
+    if (!m_own.varyingPeakWidth.Set(startWidth, endWidth, steps)) Set_PeakWidth(startWidth);
+  }
+  bool Get_VaryingPeakWidth(double& startWidth, double& endWidth, int& steps) const {
+    return m_own.varyingPeakWidth.Get(startWidth, endWidth, steps);
+  }
   bool Has_VaryingPeakWidth() const { return m_own.varyingPeakWidth.Has(); }
 
  private:
-  struct VaryingPeakWidth {
-    double start, end;
-    int steps;
-  };
-
   struct {
     internal::ClonePtr<CBaseLineParameter> baseLine;
     internal::Setting<CFunction> noise;
@@ -83,7 +83,7 @@ class CEnhSumPeakFinderParameter
     internal::Setting<double> detectionLimit;
     internal::Setting<double> artifactLevel;
     internal::Setting<double> areaCorrectionTarget;
-    internal::Setting<VaryingPeakWidth> varyingPeakWidth;
+    internal::VaryingPeakWidth varyingPeakWidth;
   } m_own;
 };
 

@@ -4,6 +4,7 @@
 #include "qtx/peakfinding/Area.h"
 #include "qtx/peakfinding/AreaWidth.h"
 #include "qtx/peakfinding/BaseFinderParameter.h"
+#include "qtx/peakfinding/internal/VaryingPeakWidth.h"
 
 namespace ZELM::QTX {
 
@@ -62,8 +63,12 @@ class CSumPeakFinderParameter
 
   // Peak widths in mass units at both ends of the spectrum, and the number of segments in between.
   // Equal widths or a single segment make it a plain peak width.
-  void Set_VaryingPeakWidth(double startWidth, double endWidth, int steps);
-  bool Get_VaryingPeakWidth(double& startWidth, double& endWidth, int& steps) const;
+  void Set_VaryingPeakWidth(double startWidth, double endWidth, int steps) {
+    if (!m_own.varyingPeakWidth.Set(startWidth, endWidth, steps)) Set_PeakWidth(startWidth);
+  }
+  bool Get_VaryingPeakWidth(double& startWidth, double& endWidth, int& steps) const {
+    return m_own.varyingPeakWidth.Get(startWidth, endWidth, steps);
+  }
   bool Has_VaryingPeakWidth() const { return m_own.varyingPeakWidth.Has(); }
 
   // Peaks at a mass m are m / resolvingPower wide, and no sum takes fewer points than the minimum.
@@ -107,10 +112,6 @@ class CSumPeakFinderParameter
   void InvalidateParameter() override;
 
  private:
-  struct VaryingPeakWidth {
-    double start, end;
-    int steps;
-  };
   struct Resolution {
     double power;
     int minimalSummationWidth;
@@ -121,7 +122,7 @@ class CSumPeakFinderParameter
     internal::Setting<CAreaWidth::ENUM_STRATEGY> areaWidthStrategy;
     internal::Setting<CArea::ENUM_LEVELBASELINE> areaBaseline;
     internal::Setting<bool> intensitiesFromAreaWidth;
-    internal::Setting<VaryingPeakWidth> varyingPeakWidth;
+    internal::VaryingPeakWidth varyingPeakWidth;
     internal::Setting<Resolution> resolution;
     internal::Setting<ENUM_ITERATION_MODE> iterateDetectMode;
     bool checkNoiseAgainstOne = true;
