@@ -21,11 +21,4 @@ int CSavitskyGolayDerivativeImp::Smooth(std::vector<double>& signal) {
   return CQTXError::QTX_OK;
 }
 
-void CSavitskyGolayDerivativeImp::FilterRange(std::vector<double>* /*x*/, std::vector<double>* in,
-                                              std::vector<double>* out, unsigned int start,
-                                              unsigned int end, int& error) {
-  if (!m_trace) Initialize(error);
-  m_trace->FilterRange(in, out, start, end, error);
-}
-
 }  // namespace ZELM::QTX

@@ -22,11 +22,4 @@ int CSavitskyGolaySmoothImp::Smooth(std::vector<double>& signal) {
   return CQTXError::QTX_OK;
 }
 
-void CSavitskyGolaySmoothImp::FilterRange(std::vector<double>* /*x*/, std::vector<double>* in,
-                                          std::vector<double>* out, unsigned int start,
-                                          unsigned int end, int& error) {
-  if (!m_trace) Initialize(error);
-  m_trace->FilterRange(in, out, start, end, error);
-}
-
 }  // namespace ZELM::QTX

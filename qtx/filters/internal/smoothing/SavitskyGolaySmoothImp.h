@@ -1,29 +1,16 @@
 #pragma once
 
-#include <optional>
-
-#include "qtx/filters/internal/smoothing/SmoothingFilterImp.h"
-#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
+#include "qtx/filters/internal/smoothing/ParabolaSmoothing.h"
 
 namespace ZELM::QTX {
 
-// Smoothes by the least-squares parabola around every point. Besides whole signals it takes traces
-// that arrive piece by piece; such an object belongs to one trace until it gets new settings.
-class CSavitskyGolaySmoothImp : public internal::SignalSmoothing<CSavitskyGolayParameter> {
+// Smoothes by the least-squares parabola around every point.
+class CSavitskyGolaySmoothImp : public internal::ParabolaSmoothing<CSavitskyGolayParameter> {
  public:
-  // Starts a new trace.
   void Initialize(int& error) override;
-
-  // Smoothes, in one cycle, the segment of the trace that begins at start up to the index end. The
-  // error is written on failure alone: set it to 1 before the first call.
-  void FilterRange(std::vector<double>* x, std::vector<double>* in, std::vector<double>* out,
-                   unsigned int start, unsigned int end, int& error);
 
  protected:
   int Smooth(std::vector<double>& signal) override;
-
- private:
-  std::optional<internal::IncrementalParabolaFilter> m_trace;
 };
 
 }  // namespace ZELM::QTX
