@@ -128,7 +128,7 @@ class AssignmentSearch {
   void SearchScales(double lowest, double highest) {
     constexpr double kNarrow = 0.1;
     constexpr std::int64_t kStepsBeforeHalving = 3000;
-    constexpr std::int64_t kMostSteps = 300000;
+    constexpr std::int64_t kMostSteps = 60000;
     std::priority_queue<std::tuple<double, double, double>> ranges;
     ranges.emplace(HUGE_VAL, lowest, highest);
     for (std::int64_t steps = 0; !ranges.empty() && steps < kMostSteps;) {
