@@ -285,17 +285,26 @@ int CentroidIn(const PeakProfile& profile, const CentroidRules& rule, int& top,
   return CentroidOfOne(profile, rule, top, centroid);
 }
 
-int StdCentroidIn(const PeakProfile& profile, const CentroidRules& rules, int& idx,
-                  double& centroid, double& height, double& leftLimit, double& rightLimit,
-                  double& leftHalf, double& rightHalf) {
-  PeakCentroid found{centroid, height, leftLimit, rightLimit, leftHalf, rightHalf};
-  const int status = CentroidIn(profile, rules, idx, found);
-  centroid = found.position;
-  height = found.height;
-  leftLimit = found.leftCut;
-  rightLimit = found.rightCut;
-  leftHalf = found.leftHalf;
-  rightHalf = found.rightHalf;
+struct StdOutputs {
+  int& idx;
+  double& centroid;
+  double& height;
+  double& leftLimit;
+  double& rightLimit;
+  double& leftHalf;
+  double& rightHalf;
+};
+
+int StdCentroidIn(const PeakProfile& profile, const CentroidRules& rules, const StdOutputs& out) {
+  PeakCentroid found{out.centroid,   out.height,   out.leftLimit,
+                     out.rightLimit, out.leftHalf, out.rightHalf};
+  const int status = CentroidIn(profile, rules, out.idx, found);
+  out.centroid = found.position;
+  out.height = found.height;
+  out.leftLimit = found.leftCut;
+  out.rightLimit = found.rightCut;
+  out.leftHalf = found.leftHalf;
+  out.rightHalf = found.rightHalf;
   return status;
 }
 
@@ -341,40 +350,52 @@ struct AreaIntegrator {
   }
 };
 
+struct AreaOutputs {
+  int& idx;
+  double& centroid;
+  double& height;
+  double& leftLimit;
+  double& rightLimit;
+  double& width;
+  double& area;
+};
+
 int AreaBasedCentroidIn(const PeakProfile& profile, const AreaIntegrator& integrator,
-                        double percent, double baseline, int& idx, double& centroid, double& height,
-                        double& leftLimit, double& rightLimit, double& width, double& area) {
+                        double percent, double baseline, const AreaOutputs& out) {
   // A Gaussian one standard deviation from its centre: its height there in percent, and the ratio
   // of its area to that between both such points.
   constexpr double kPercentAtSigma = 60.65;
   constexpr double kAreaBetweenSigmas = 1.46;
 
   if (profile.y == nullptr) return CQTXError::CENTROID_ARRAY;
-  Peak peak{.top = idx, .height = height, .leftLimit = leftLimit, .rightLimit = rightLimit};
+  Peak peak{.top = out.idx,
+            .height = out.height,
+            .leftLimit = out.leftLimit,
+            .rightLimit = out.rightLimit};
   int status = FindPeakLimits(profile, {percent, baseline}, peak);
-  idx = peak.top;
-  height = peak.height;
-  leftLimit = peak.leftLimit;
-  rightLimit = peak.rightLimit;
+  out.idx = peak.top;
+  out.height = peak.height;
+  out.leftLimit = peak.leftLimit;
+  out.rightLimit = peak.rightLimit;
   if (status != CQTXError::QTX_OK) return status;
 
-  double areaAboveCut = 0.0;
+  double area = 0.0;
   double moment = 0.0;
-  status = integrator.Integrate(profile, peak.cut, peak.leftLimit, peak.rightLimit, peak.top,
-                                areaAboveCut, &moment);
+  status = integrator.Integrate(profile, peak.cut, peak.leftLimit, peak.rightLimit, peak.top, area,
+                                &moment);
   if (status != CQTXError::QTX_OK) return status;
-  if (areaAboveCut == 0.0) return CQTXError::CENTROID_DENOMINATOR_ZERO;
-  centroid = peak.top + moment / areaAboveCut;
+  if (area == 0.0) return CQTXError::CENTROID_DENOMINATOR_ZERO;
+  out.centroid = peak.top + moment / area;
 
   if (FindPeakLimits(profile, {kPercentAtSigma, baseline}, peak) != CQTXError::QTX_OK) {
     return CQTXError::CENTROID_INTEGRATION_ERROR;
   }
   const double twoSigma = peak.rightLimit - peak.leftLimit;
-  width = 0.5 * twoSigma * kWidthOfSigma;
-  status = integrator.Integrate(profile, peak.cut, peak.leftLimit, peak.rightLimit, peak.top,
-                                areaAboveCut, nullptr);
+  out.width = 0.5 * twoSigma * kWidthOfSigma;
+  status = integrator.Integrate(profile, peak.cut, peak.leftLimit, peak.rightLimit, peak.top, area,
+                                nullptr);
   if (status != CQTXError::QTX_OK) return status;
-  area = kAreaBetweenSigmas * (areaAboveCut + twoSigma * peak.cut);
+  out.area = kAreaBetweenSigmas * (area + twoSigma * peak.cut);
   return CQTXError::QTX_OK;
 }
 
@@ -396,8 +417,8 @@ int CCentroid::StdCentroid(const double* y, int n, int lo, int hi, int& idx, dou
                            bool riseCheck, bool cutWidth) const {
   return StdCentroidIn(
       PeakProfile::OfArray(y, n, lo, hi),
-      {percent, baseline, partialEnds, givenMaximum, valley, peaks, riseCheck, cutWidth}, idx,
-      centroid, height, leftLimit, rightLimit, leftHalf, rightHalf);
+      {percent, baseline, partialEnds, givenMaximum, valley, peaks, riseCheck, cutWidth},
+      {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
 }
 
 int CCentroid::StdCentroid(const std::vector<double>& y, int lo, int hi, int& idx, double percent,
@@ -407,15 +428,15 @@ int CCentroid::StdCentroid(const std::vector<double>& y, int lo, int hi, int& id
                            bool riseCheck, bool cutWidth) const {
   return StdCentroidIn(
       PeakProfile::OfRange(y, lo, hi),
-      {percent, baseline, partialEnds, givenMaximum, valley, peaks, riseCheck, cutWidth}, idx,
-      centroid, height, leftLimit, rightLimit, leftHalf, rightHalf);
+      {percent, baseline, partialEnds, givenMaximum, valley, peaks, riseCheck, cutWidth},
+      {idx, centroid, height, leftLimit, rightLimit, leftHalf, rightHalf});
 }
 
 int CCentroid::AreaBasedCentroid(const double* y, int n, int lo, int hi, int& idx, double percent,
                                  double& centroid, double& height, double& leftLimit,
                                  double& rightLimit, double& width, double& area, double baseline) {
   return AreaBasedCentroidIn(PeakProfile::OfArray(y, n, lo, hi), {m_x, m_y, m_xy}, percent,
-                             baseline, idx, centroid, height, leftLimit, rightLimit, width, area);
+                             baseline, {idx, centroid, height, leftLimit, rightLimit, width, area});
 }
 
 int CCentroid::AreaBasedCentroid(const std::vector<double>& y, int lo, int hi, int& idx,
@@ -423,7 +444,7 @@ int CCentroid::AreaBasedCentroid(const std::vector<double>& y, int lo, int hi, i
                                  double& leftLimit, double& rightLimit, double& width, double& area,
                                  double baseline) {
   return AreaBasedCentroidIn(PeakProfile::OfRange(y, lo, hi), {m_x, m_y, m_xy}, percent, baseline,
-                             idx, centroid, height, leftLimit, rightLimit, width, area);
+                             {idx, centroid, height, leftLimit, rightLimit, width, area});
 }
 
 }  // namespace ZELM::QTX
