@@ -8,6 +8,7 @@
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/isotopepatterns/internal/Deisotoping.h"
+#include "qtx/noise/internal/NoiseSegments.h"
 #include "qtx/peakfinding/FinderBase.h"
 #include "qtx/peakfinding/MurvekPeakFinderParameter.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
@@ -35,16 +36,6 @@ Engine::E_ERRORCODES PickPeaks(CMurvekPeakFinderParameter& settings, const CCali
   if (error == CQTXError::QTX_OK) finder.Detect(nullptr, &intensities, error);
   if (error == CQTXError::QTX_OK) finder.GetResult(peaks, error);
   return error == CQTXError::QTX_OK ? Engine::DEISOTOPING_OK : Engine::PEAK_PICKING_FAILED;
-}
-
-// Counted ions come in whole numbers, so the smallest step between two points is one of them. Where
-// they were not counted it is next to nothing.
-double HeightOfOneIon(const std::vector<double>& y) {
-  double smallest = std::numeric_limits<double>::max();
-  for (std::size_t i = 1; i < y.size(); ++i) {
-    if (y[i] != y[i - 1]) smallest = std::min(smallest, std::abs(y[i] - y[i - 1]));
-  }
-  return smallest;
 }
 
 // The tops to which the profile has risen, and from which it falls, by more than chance. Counted
@@ -136,7 +127,10 @@ Engine::E_ERRORCODES Engine::Do_PeakPickingTarsyn(double* pX, double* pY, unsign
   baseline.Set_SubtractMedian(false);
   baseline.Set_MaxSegmentsForNoise(10);
   std::vector<double> masses(pX, pX + nPoints), intensities(pY, pY + nPoints);
-  const double ion = HeightOfOneIon(intensities);
+  // Counted ions come in whole numbers. Where they were not counted this is next to nothing.
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  const double ion = NoiseRegion(masses, intensities, -kInfinity, kInfinity)
+                         .IntensityStep(NoiseRegion::EqualNeighbours::kIgnore);
   int error = CQTXError::QTX_OK;
   CBaseLineResult background;
   CFilterBase filter(CFilterBase::TOP_HAT_BASELINE, baseline, error);
