@@ -17,6 +17,13 @@ using namespace peak_search;
 using Parameter = CStandardFinderParameter;
 constexpr auto kStandard = CFinderBase::STANDARD_FINDER;
 
+Peaks DetectAt(std::vector<double> x, std::vector<double> y, const Parameter& settings) {
+  CFinderBase finder = MakeFinder(kStandard, settings);
+  int error;
+  finder.Detect(&x, &y, error);
+  return PeaksOf(finder);
+}
+
 // Over a level with a normal noise of 10, and without a calibrator.
 Peaks DetectInNoise(const Parameter& settings, std::vector<double> y, double level = 0.0) {
   std::mt19937 random(9);
@@ -26,10 +33,7 @@ Peaks DetectInNoise(const Parameter& settings, std::vector<double> y, double lev
     intensity += noise(random);
     x.push_back(kFirstMass + kStep * x.size());
   }
-  CFinderBase finder = MakeFinder(kStandard, settings);
-  int error;
-  finder.Detect(&x, &y, error);
-  return PeaksOf(finder);
+  return DetectAt(x, y, settings);
 }
 
 TEST(StandardFinder, MeasuresAGaussian) {
@@ -144,10 +148,7 @@ TEST(StandardFinder, FindsCrowdedPeaksOverALevelOnAnyAxis) {
     for (int i = 0; i < kPoints; ++i) x.push_back(massAt(i));
     Parameter settings;
     settings.Set_ThreshSN(3.0);
-    CFinderBase finder = MakeFinder(kStandard, settings);
-    int error;
-    finder.Detect(&x, &intensities, error);
-    const Peaks peaks = PeaksOf(finder);
+    const Peaks peaks = DetectAt(x, intensities, settings);
     ASSERT_EQ(peaks.size(), 100u);
     for (int k = 0; k < 100; ++k) {
       const double i = kDistance / 2 + kDistance * k;
@@ -174,10 +175,7 @@ TEST(StandardFinder, FindsTheSamePeaksWhereZerosWereLeftOut) {
     }
     Parameter settings;
     settings.Set_ThreshSN(3.0);
-    CFinderBase finder = MakeFinder(kStandard, settings);
-    int error;
-    finder.Detect(&x, &y, error);
-    const Peaks peaks = PeaksOf(finder);
+    const Peaks peaks = DetectAt(x, y, settings);
     ASSERT_EQ(peaks.size(), truth.size()) << hasIons;
     for (std::size_t k = 0; k < truth.size(); ++k) {
       EXPECT_NEAR(peaks[k].m_dMass, truth[k].centre, kStep);
@@ -198,10 +196,7 @@ TEST(StandardFinder, LeavesSinglePointsWhereTheyAre) {
   Parameter settings;
   settings.Set_ThreshSN(3.0);
   settings.Set_SummationWidth(2);
-  CFinderBase finder = MakeFinder(kStandard, settings);
-  int error;
-  finder.Detect(&x, &y, error);
-  const Peaks peaks = PeaksOf(finder);
+  const Peaks peaks = DetectAt(x, y, settings);
   ASSERT_EQ(peaks.size(), 4u);
   for (std::size_t k = 0; k < 3; ++k) EXPECT_NEAR(peaks[k].m_dMass, single[k + 1], kStep);
 }
