@@ -96,7 +96,8 @@ int CompoundDetector::DetectChromPeaksInTraces(TraceMap& traces, double minimalN
     ChromParameter settings = *ofHost;
     FitToMassTraces(settings, minimalNoise);
     settings.Get_SmoothingWidth(extension);
-    // Point by point, strategy 1 would estimate this noise of the whole trace every time.
+    // Point by point, strategy 1 would estimate the histogram noise of the whole trace every time.
+    // The lenient search does without that noise.
     if (strategy == CChromPeakFinder::CHROM_FINDER_V1) settings.Set_Iterative(false);
     finder.SetParameter(settings, error);
     settings.Set_Iterative(ofHost->Get_Iterative());

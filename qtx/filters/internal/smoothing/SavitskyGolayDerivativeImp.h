@@ -4,8 +4,8 @@
 
 namespace ZELM::QTX {
 
-// The derivative, by the index, of the least-squares parabola around every point. Of a trace it is
-// the first one.
+// The derivative, by the index, of the least-squares parabola around every point. The order that is
+// set counts for whole signals; traces give their first derivative.
 class CSavitskyGolayDerivativeImp : public internal::ParabolaSmoothing<CSGDerivativeParameter> {
  public:
   void Initialize(int& error) override;
