@@ -40,7 +40,7 @@ void StoreFinderSettings(const Area::Parameter& parameter, Model& model) {
 
 ERRORCODES DetectPeaksOnAverage(const Area::Parameter& parameter, Model& model,
                                 Area::Result& result) {
-  FinderSettings settings(model);
+  AreaFinderSettings settings(model);
   settings.threshSN = parameter.Get_ThreshSN();
   settings.relativeThreshold = parameter.Get_RelativeThresholdBasePeak();
   const CCalibrator& calibrator = result.Get_CalibratorAverage();
@@ -112,7 +112,7 @@ ERRORCODES FindPeaks(const Model& model, const ISpectraSeqAccess& spectra,
   const auto find = [&](const LoadedSpectrum& spectrum, const CCalibrator& calibrator) {
     SpectrumPeaks peaks;
     const ERRORCODES error =
-        ApplySumPeakFinder(FinderSettings(model), calibrator, spectrum.y, peaks);
+        ApplySumPeakFinder(AreaFinderSettings(model), calibrator, spectrum.y, peaks);
     if (error == CQTXError::QTX_OK) peakLists.push_back(std::move(peaks.list));
     return error;
   };

@@ -29,7 +29,7 @@ ERRORCODES CalculateAveragePeakWidth(const LoadedSpectrum& spectrum,
   constexpr int kSearches = 10;
   constexpr double kLeastSNRatio = 5.0;
   if (!operation.Start()) return CQTXError::QTX_USER_ABORT;
-  FinderSettings settings(parameter);
+  AreaFinderSettings settings(parameter);
   settings.threshSN = kLeastSNRatio;
   settings.relativeThreshold = 0.0;
   settings.summationWidth = 2;

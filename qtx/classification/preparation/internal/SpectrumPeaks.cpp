@@ -18,7 +18,7 @@ using Parameter = CClassificationPrepParameterArea;
 
 constexpr double kUnknownArea = -1.0;  // in the column of areas
 
-void SetBaseLine(const FinderSettings& settings, const CCalibrator& calibrator,
+void SetBaseLine(const AreaFinderSettings& settings, const CCalibrator& calibrator,
                  CSumPeakFinderParameter& finder) {
   if (settings.baselineType == Parameter::TOP_HAT_BASELINE) {
     constexpr double kLeastRelativeWidth = 0.1;
@@ -39,7 +39,7 @@ void SetBaseLine(const FinderSettings& settings, const CCalibrator& calibrator,
 
 // One search does for ITERATIVE_PEAK_WIDTHS: the sums of further ones would be so short that the
 // noise of a steep matrix gives peaks.
-void SetWidth(const FinderSettings& settings, CSumPeakFinderParameter& finder) {
+void SetWidth(const AreaFinderSettings& settings, CSumPeakFinderParameter& finder) {
   constexpr int kFewestPoints = 3;
   constexpr double kNegligibleWidth = 1e-8;
   if (Parameter::IsResolution(settings.approach)) {
@@ -55,7 +55,7 @@ void SetWidth(const FinderSettings& settings, CSumPeakFinderParameter& finder) {
   }
 }
 
-CSumPeakFinderParameter FinderParameter(const FinderSettings& settings,
+CSumPeakFinderParameter FinderParameter(const AreaFinderSettings& settings,
                                         const CCalibrator& calibrator) {
   constexpr double kCentroidPercent = 30.0;
   CSumPeakFinderParameter finder;
@@ -131,7 +131,7 @@ tagPeakFinderResult SubstitutePeak(const CCalibrator& calibrator, const std::vec
 
 }  // namespace
 
-FinderSettings::FinderSettings(const Parameter& parameter)
+AreaFinderSettings::AreaFinderSettings(const Parameter& parameter)
     : baselineType(parameter.Get_BaselineType()),
       segmentWidth(parameter.Get_SegmentWidth()),
       threshSN(parameter.Get_ThreshSN()),
@@ -140,7 +140,7 @@ FinderSettings::FinderSettings(const Parameter& parameter)
       approach(parameter.Get_PeakWidthApproach()),
       widthValue(parameter.Get_PeakWidthValue()) {}
 
-FinderSettings::FinderSettings(const CClassificationModelPrepArea& model)
+AreaFinderSettings::AreaFinderSettings(const CClassificationModelPrepArea& model)
     : baselineType(model.Get_BaselineType()),
       segmentWidth(model.Get_SegmentWidth()),
       threshSN(model.Get_ThresholdSignal2Noise()),
@@ -149,7 +149,7 @@ FinderSettings::FinderSettings(const CClassificationModelPrepArea& model)
       approach(model.Get_PeakWidthApproach()),
       widthValue(model.Get_PeakWidth()) {}
 
-CQTXError::ERRORCODES ApplySumPeakFinder(const FinderSettings& settings,
+CQTXError::ERRORCODES ApplySumPeakFinder(const AreaFinderSettings& settings,
                                          const CCalibrator& calibrator,
                                          std::vector<double> intensities, SpectrumPeaks& peaks) {
   peaks = {};
@@ -187,7 +187,7 @@ CQTXError::ERRORCODES FindAndMatchPeaks(const CClassificationModelPrepArea& mode
                                         CPeakFinderResult& matches, CFunction& noise) {
   constexpr double kLeastSNRatio = 3.0;
   matches.ClearResult();
-  FinderSettings settings(model);
+  AreaFinderSettings settings(model);
   settings.threshSN = kLeastSNRatio;
   settings.relativeThreshold = 0.0;
   SpectrumPeaks peaks;

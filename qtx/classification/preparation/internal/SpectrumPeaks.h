@@ -11,11 +11,11 @@
 namespace ZELM::QTX::internal {
 
 // What the area preparation tells the summation peak finder.
-struct FinderSettings {
+struct AreaFinderSettings {
   using Parameter = CClassificationPrepParameterArea;
 
-  explicit FinderSettings(const Parameter& parameter);
-  explicit FinderSettings(const CClassificationModelPrepArea& model);
+  explicit AreaFinderSettings(const Parameter& parameter);
+  explicit AreaFinderSettings(const CClassificationModelPrepArea& model);
 
   Parameter::BASELINE_TYPE baselineType;
   double segmentWidth;
@@ -36,7 +36,7 @@ struct SpectrumPeaks {
 };
 
 // None without a positive total ion current; CCLASSIFICATION_ZERO_TIC when it is not finite.
-CQTXError::ERRORCODES ApplySumPeakFinder(const FinderSettings& settings,
+CQTXError::ERRORCODES ApplySumPeakFinder(const AreaFinderSettings& settings,
                                          const CCalibrator& calibrator,
                                          std::vector<double> intensities, SpectrumPeaks& peaks);
 

@@ -31,7 +31,7 @@ TEST(SpectrumPeaks, EveryWindowGetsItsHighestPeakOrASubstitute) {
   EXPECT_EQ(matches.Get_Intensity(2), 0);
 
   SpectrumPeaks peaks;
-  ApplySumPeakFinder(FinderSettings(model), spectrum.calibrator, spectrum.y, peaks);
+  ApplySumPeakFinder(AreaFinderSettings(model), spectrum.calibrator, spectrum.y, peaks);
   const std::vector<double> areas = SumPeakAreasInWindows(model, peaks.list);
   const double unit = Gaussian{0, samples.kSigma, 2}.Area() / tic;
   EXPECT_NEAR(areas[0] / unit, 1300, 60);
