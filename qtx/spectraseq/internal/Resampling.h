@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -33,15 +34,21 @@ std::vector<AxisGap> IntervalsOver(double steps, std::span<const double> x, Posi
 }
 
 // The gaps of a profile that is brought onto another axis, where positionOf(mass) counts the steps.
-// Where no four points in a row are evenly spaced, to a step, only scattered ions are left. They do
-// not tell how far apart points lie: a gap is wider than ten steps then, and the spacing is a step.
+// Where points follow one another evenly, the widths of their intervals repeat, to a step: each is
+// like the one before, or the second before in two merged scans, or up to three times as far back
+// where masses were rounded. Elsewhere only scattered ions are left. They do not tell how far apart
+// points lie: a gap is wider than ten steps then, and the spacing is a step.
 template <class PositionOf>
 std::vector<AxisGap> FindGaps(std::span<const double> x, PositionOf positionOf) {
-  const auto width = [&](std::size_t k) { return positionOf(x[k]) - positionOf(x[k - 1]); };
-  for (const std::size_t scans : {1, 2}) {  // that were merged
-    const auto isEven = [&](std::size_t k) { return std::abs(width(k) - width(k - scans)) < 1.0; };
-    for (std::size_t last = scans + 2; last < x.size(); ++last) {
-      if (isEven(last - 1) && isEven(last)) return FindGaps(x);
+  std::vector<double> positions;
+  const auto width = [&](std::size_t k) { return positions[k] - positions[k - 1]; };
+  std::array<std::size_t, 7> repeated{};  // intervals in a row, for each period
+  for (std::size_t k = 0; k < x.size(); ++k) {
+    positions.push_back(positionOf(x[k]));
+    for (std::size_t period = 1; period < std::min(k, repeated.size()); ++period) {
+      const bool isRepeated = std::abs(width(k) - width(k - period)) < 1.0;
+      repeated[period] = isRepeated ? repeated[period] + 1 : 0;
+      if (repeated[period] == std::max<std::size_t>(period, 2)) return FindGaps(x);
     }
   }
   return IntervalsOver(10.5, x, positionOf);

@@ -274,22 +274,27 @@ TEST(EventPeakFinder, ASlopeThatReachesTheEdgeIsNoPeakThatWasCutOff) {
   }
 }
 
-// The trace of an ultraviolet detector during a gradient, which never comes to rest.
-TEST(EventPeakFinder, EveryPeakOnTheHumpOfAGradientHasItsOwnBaseline) {
+// The traces of an ultraviolet detector during a gradient and behind an injection, which never come
+// to rest.
+TEST(EventPeakFinder, EveryPeakOnACurvedBaselineHasItsOwn) {
   std::vector<ElutionProfile> peaks;
   for (int k = 0; k < 9; ++k) peaks.push_back(ElutionProfile::OfHeight(100 + 100 * k, 6, 20));
-  SimulatedTrace trace(1000, peaks, {5}, 0.05);
-  for (int i = 0; i < 1000; ++i)
-    trace.intensities[i] += 60.0 * std::sin(0.001 * std::numbers::pi * i);
+  SimulatedTrace onHump(1000, peaks, {5}, 0.05), onDecay = onHump;
+  for (int i = 0; i < 1000; ++i) {
+    onHump.intensities[i] += 60.0 * std::sin(0.001 * std::numbers::pi * i);
+    onDecay.intensities[i] += 60.0 * std::exp(-0.005 * i);
+  }
   Parameter parameter;
   parameter.Set_SmoothingWidth(5);
-  for (const int strategy : {1, 2, 3}) {
-    for (const bool byRegression : {false, true}) {
-      parameter.Set_UseLinearRegression(byRegression);
-      const auto found = Find(strategy, parameter, trace).GetResult();
-      ASSERT_EQ(found.size(), 9u);
-      for (const Peak& peak : found) {
-        EXPECT_NEAR(peak.Get_Area(), peaks[0].area, 0.2 * peaks[0].area) << peak.Get_RetTime();
+  for (const SimulatedTrace& trace : {onHump, onDecay}) {
+    for (const int strategy : {1, 2, 3}) {
+      for (const bool byRegression : {false, true}) {
+        parameter.Set_UseLinearRegression(byRegression);
+        const auto found = Find(strategy, parameter, trace).GetResult();
+        ASSERT_EQ(found.size(), 9u);
+        for (const Peak& peak : found) {
+          EXPECT_NEAR(peak.Get_Area(), peaks[0].area, 0.2 * peaks[0].area) << peak.Get_RetTime();
+        }
       }
     }
   }

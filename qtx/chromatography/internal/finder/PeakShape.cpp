@@ -12,9 +12,11 @@ namespace ZELM::QTX::internal {
 
 double PeakShape::Area(CArea::ENUM_STRATEGY strategy) {
   if (strategy == CArea::SPLINE) return SplineArea(m_times, m_heights, m_scratch);
+  m_scratch = m_heights;
+  for (double& height : m_scratch) height = std::max(height, 0.0);
   double area;
   int error;
-  CArea(strategy).IntegrateOverMass(area, &m_times, &m_heights, 0,
+  CArea(strategy).IntegrateOverMass(area, &m_times, &m_scratch, 0,
                                     static_cast<int>(m_times.size()) - 1, CArea::NO_LEVELS, error);
   return error == CQTXError::QTX_OK ? area : -1.0;
 }

@@ -33,6 +33,7 @@ class PeakShape {
   std::int64_t Top() const { return m_first + m_top; }
   double Height() const { return m_heights[m_top]; }
 
+  // What lies below the baseline takes nothing off.
   double Area(CArea::ENUM_STRATEGY strategy);
   double Skewness(std::int64_t apex) const;
   // Looks no farther than the limits. A side that is still above half the height there is continued

@@ -190,7 +190,9 @@ TEST(SpectrumOperator, InterpolatesProfiles) {
               Near({1, 5, 10, 0}));
   EXPECT_THAT(Operator(2, Op::SUM, unit).Add({10, 14}, {0, 0}).Add({11.3}, {5}).Fetch().y,
               Near({0, 5, 0, 0, 0}));
-  for (const Values& complete : {Values{10, 11, 12, 13}, {10, 10.3, 11, 11.3, 12, 12.3, 13}}) {
+  for (const Values& complete : {Values{10, 11, 12, 13},
+                                 {10, 10.3, 11, 11.3, 12, 12.3, 13},
+                                 {10, 10.3, 10.7, 11, 11.3, 11.7, 12, 12.3, 12.7, 13}}) {
     const Values level(complete.size(), 7);
     EXPECT_THAT(Operator(2, Op::SUM, WithWidth(0.01)).Add(complete, level).Fetch().y,
                 Near(Values(301, 7)));
