@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <random>
 
 #include "qtx/foundation/QTXError.h"
 
@@ -90,6 +91,14 @@ TEST(HistogramNoise, FromLogarithmsHoldsInAnyUnit) {
     EXPECT_NEAR(NoiseOf(equal, 20, 2.0 * unit, true).average / unit, 7.0, 1e-12);
     EXPECT_NEAR(NoiseOf(equal, 20, 8.0 * unit, true).average / unit, 8.0, 1e-12);
   }
+
+  Values codes(8000), scaled;
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.7, 0.7);
+  for (double& y : codes) y = std::max(std::round(noise(random)), 0.0);
+  for (const double y : codes) scaled.push_back(0.01 * y);
+  EXPECT_NEAR(NoiseOf(scaled, 20, 0.0, true).average / 0.01, NoiseOf(codes, 20, 0.0, true).average,
+              1e-9);
 }
 
 TEST(HistogramNoise, RefusesVectorsOfDifferentLengths) {

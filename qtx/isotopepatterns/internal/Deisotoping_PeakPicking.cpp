@@ -127,10 +127,7 @@ Engine::E_ERRORCODES Engine::Do_PeakPickingTarsyn(double* pX, double* pY, unsign
   baseline.Set_SubtractMedian(false);
   baseline.Set_MaxSegmentsForNoise(10);
   std::vector<double> masses(pX, pX + nPoints), intensities(pY, pY + nPoints);
-  // Counted ions come in whole numbers. Where they were not counted this is next to nothing.
-  constexpr double kInfinity = std::numeric_limits<double>::infinity();
-  const double ion = NoiseRegion(masses, intensities, -kInfinity, kInfinity)
-                         .IntensityStep(NoiseRegion::EqualNeighbours::kIgnore);
+  const double ion = HeightOfOneIon(intensities);
   int error = CQTXError::QTX_OK;
   CBaseLineResult background;
   CFilterBase filter(CFilterBase::TOP_HAT_BASELINE, baseline, error);

@@ -10,7 +10,10 @@ namespace {
 
 constexpr double kOutlierFactor = 3.0;
 
-bool IsFarBelow(double level, double other) { return kOutlierFactor * level < other; }
+// Levels of codes are often just three times as high as others, but for their last digits.
+bool IsBelow(double level, double other) { return 1.000001 * level < other; }
+
+bool IsFarBelow(double level, double other) { return IsBelow(kOutlierFactor * level, other); }
 
 }  // namespace
 
@@ -51,7 +54,7 @@ void NoiseCurve::SmoothOutliers() {
   smoothWhere([](double level, double neighbour) { return IsFarBelow(neighbour, level); });
 
   // The first level has one neighbour only.
-  const auto isSimilar = [&](double next) { return levels[0] < kOutlierFactor * next; };
+  const auto isSimilar = [&](double next) { return IsBelow(levels[0], kOutlierFactor * next); };
   if (size > 3 && std::all_of(levels.begin() + 1, levels.begin() + 4, isSimilar)) {
     levels[0] = levels[1];
   }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 namespace ZELM::QTX {
@@ -28,6 +29,7 @@ TEST(NoiseCurve, SmoothesOutliers) {
   EXPECT_EQ(After(smooth, {10, 2, 12}), Values({10, 11, 12}));
   EXPECT_EQ(After(smooth, {1, 10, 1}), Values({1, 1, 1}));
   EXPECT_EQ(After(smooth, {10, 4, 12}), Values({10, 4, 12}));
+  EXPECT_EQ(After(smooth, {1, std::exp(std::log(3)), 1})[1], std::exp(std::log(3)));  // 3 + 4e-16
   EXPECT_EQ(After(smooth, {10, 2}), Values({10, 2}));
   EXPECT_EQ(After(smooth, {5, 6, 7, 8}), Values({6, 6, 7, 8}));
   EXPECT_EQ(After(smooth, {40, 6, 7, 8}), Values({40, 6, 7, 8}));

@@ -11,6 +11,16 @@ double FiniteOr(double end, double endOfData) { return std::isfinite(end) ? end 
 
 }  // namespace
 
+double HeightOfOneIon(std::span<const double> intensities) {
+  constexpr double kNone = std::numeric_limits<double>::infinity();
+  double smallest = kNone;
+  for (std::size_t i = 1; i < intensities.size(); ++i) {
+    const double step = std::abs(intensities[i] - intensities[i - 1]);
+    smallest = std::min(smallest, step > 0.0 ? step : kNone);
+  }
+  return std::isfinite(smallest) ? smallest : 0.0;
+}
+
 NoiseRegion::NoiseRegion(std::span<const double> positions, std::span<const double> intensities,
                          double startPosition, double endPosition)
     : x(positions),
@@ -31,16 +41,12 @@ NoiseRegion::IndexRange NoiseRegion::InsideOrAtEnds() const {
 }
 
 double NoiseRegion::IntensityStep(EqualNeighbours equalNeighbours) const {
-  const IndexRange inside = Inside();
-  constexpr double kNone = std::numeric_limits<double>::infinity();
-  const double leastCounted =
-      equalNeighbours == EqualNeighbours::kCount ? 0.0 : std::numeric_limits<double>::denorm_min();
-  double smallest = kNone;
-  for (std::size_t i = std::max<std::size_t>(inside.first, 1); i < inside.end; ++i) {
-    const double step = std::abs(y[i] - y[i - 1]);
-    smallest = std::min(smallest, step >= leastCounted ? step : kNone);
-  }
-  return std::isfinite(smallest) ? smallest : 0.0;
+  const auto [first, end] = Inside();
+  const std::size_t before = std::max<std::size_t>(first, 1) - 1;
+  const std::span<const double> inside = y.subspan(before, end - before);
+  const bool isZero = equalNeighbours == EqualNeighbours::kCount &&
+                      std::ranges::adjacent_find(inside) != inside.end();
+  return isZero ? 0.0 : HeightOfOneIon(inside);
 }
 
 NoiseSample NoiseRegion::AllPoints() const {

@@ -29,6 +29,10 @@ struct NoiseSample {
   }
 };
 
+// The smallest difference between neighbours that are not equal: where an instrument counts ions,
+// the height of one, and next to nothing elsewhere. 0 without any difference.
+double HeightOfOneIon(std::span<const double> intensities);
+
 // The part of a spectrum whose noise is estimated: the points between two positions. An end that is
 // not finite becomes that of the spectrum.
 struct NoiseRegion {

@@ -4,6 +4,7 @@
 
 #include "qtx/calibration/CalibrationTools.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/noise/internal/NoiseSegments.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/internal/GaussianWidth.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
@@ -50,11 +51,12 @@ int CMurvekFinderImp::FindPeaks(const std::vector<double>* /*x*/, std::vector<do
                                 Purpose purpose, CPeakFinderResult& peaks) {
   CBaseLineParameter* baseLine;
   const bool hasBaseLine = Settings().Get_BaseLineParameter(baseLine);
+  const double ion = hasBaseLine ? HeightOfOneIon(y) : 0.0;
   if (hasBaseLine) m_uncorrected = y;
   int error = m_noise.CalcNoise(Settings(), Calibrator(), y);
   if (error == CQTXError::QTX_OK) {
-    error =
-        ScanMaxima(y, hasBaseLine ? m_uncorrected : y, Settings(), Calibrator(), m_noise, peaks);
+    error = ScanMaxima(y, hasBaseLine ? m_uncorrected : y, ion, Settings(), Calibrator(), m_noise,
+                       peaks);
   }
   if (error == CQTXError::QTX_OK && purpose == Purpose::kList &&
       !LimitNumberOfPeaks(Settings(), peaks)) {

@@ -111,6 +111,24 @@ TEST(MurvekFinder, TakesTheNoiseOfEachSpectrumFromItsBaseLine) {
   }
 }
 
+TEST(MurvekFinder, TakesTheScatterOfCountedIonsForNoPeaks) {
+  Parameter settings;
+  const CMedianBaseLineParameter baseLine;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+  settings.Set_BaseLineParameter(&baseLine);
+  std::vector<Gaussian> lines;
+  for (int i = 1; i <= 100; ++i) lines.push_back({kFirstMass + i, 0.05, 200.0});
+  const std::vector<double> means = Spectrum(lines, 10200);
+  for (const double heightOfOneIon : {1.0, 0.3}) {
+    std::mt19937 random;
+    std::vector<double> y;
+    for (const double mean : means) {
+      y.push_back(heightOfOneIon * std::poisson_distribution(std::max(mean, 1e-9))(random));
+    }
+    EXPECT_NEAR(Detect(kMurvek, settings, y).size(), lines.size(), 2.0);
+  }
+}
+
 TEST(MurvekFinder, KeepsToItsRangeAndNumberOfPeaks) {
   const auto y = Spectrum({{1002.0, 0.04, 900.0}, {1004.0, 0.04, 100.0}, {1006.0, 0.04, 300.0}});
   auto settings = Settings<Parameter>(0.04);

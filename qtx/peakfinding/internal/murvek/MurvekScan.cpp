@@ -11,6 +11,10 @@
 // A maximum is a peak if the signal falls below it by the depth, a multiple of the noise, before it
 // rises above it. A valley ends where the signal has risen as far again. So smaller ripples neither
 // make peaks nor part them, and nothing has to be smoothed.
+//
+// The noise is that beside the peaks, but counted ions scatter most on top of them. The root of
+// their number scatters by one half, however many they are. So a fall also has to exceed three
+// deviations of the difference between two such roots, times their sum.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -20,10 +24,11 @@ using Settings = CMurvekPeakFinderParameter;
 // Positions count from the first point of the range, until they go into a record.
 class Scan {
  public:
-  Scan(std::span<const double> range, std::span<const double> recorded, int first,
+  Scan(std::span<const double> range, std::span<const double> recorded, double ion, int first,
        const Settings& settings, const CCalibrator* calibrator, const CBaseLineNoiseHandling& noise)
       : m_y(range),
         m_recorded(recorded),
+        m_ion(ion),
         m_first(first),
         m_settings(settings),
         m_calibrator(calibrator),
@@ -58,7 +63,15 @@ class Scan {
 
  private:
   int Size() const { return static_cast<int>(m_y.size()); }
-  double DepthBefore(int i) const { return m_depth * m_noise.GetNoise(m_first + i - 1); }
+
+  // Whether the signal falls or rises by more than chance between two points, of which i is one.
+  bool IsClear(double high, double low, int i) const {
+    constexpr double kDeviations = 3.0;
+    const double fall = high - low;
+    const auto root = [](double height) { return std::sqrt(std::max(height, 0.0)); };
+    return fall > m_depth * m_noise.GetNoise(m_first + i - 1) &&
+           !(fall < kDeviations * std::sqrt(0.5 * m_ion) * (root(high) + root(low)));
+  }
 
   // The first of the lowest points; `first` when there are none.
   int Lowest(int first, int end) const {
@@ -70,7 +83,7 @@ class Scan {
   std::optional<int> FindNextPeak(int top) const {
     for (int i = top + 1; i < Size(); ++i) {
       if (m_y[i] >= m_y[top] || std::isnan(m_y[top])) top = i;
-      if (m_y[top] - m_y[i] > DepthBefore(i)) return top;
+      if (IsClear(m_y[top], m_y[i], i)) return top;
     }
     return std::nullopt;
   }
@@ -79,7 +92,7 @@ class Scan {
   std::optional<int> FindNextValley(int valley) const {
     for (int i = valley + 1; i < Size(); ++i) {
       if (m_y[i] < m_y[valley]) valley = i;
-      if (m_y[i] - m_y[valley] > DepthBefore(i)) return valley;
+      if (IsClear(m_y[i], m_y[valley], i)) return valley;
     }
     return std::nullopt;
   }
@@ -160,6 +173,7 @@ class Scan {
   }
 
   std::span<const double> m_y, m_recorded;  // without and with the baseline
+  double m_ion;                             // the height of one, or 0
   int m_first;
   const Settings& m_settings;
   const CCalibrator* m_calibrator;
@@ -173,14 +187,14 @@ class Scan {
 }  // namespace
 
 int ScanMaxima(const std::vector<double>& intensities, const std::vector<double>& recorded,
-               const Settings& settings, const CCalibrator* calibrator,
+               double ion, const Settings& settings, const CCalibrator* calibrator,
                const CBaseLineNoiseHandling& noise, CPeakFinderResult& peaks) {
   const auto [first, last] = SearchRange(settings, calibrator, intensities.size());
   if (first >= last) return CQTXError::QTX_OK;
   const auto rangeOf = [&](const std::vector<double>& y) {
     return std::span(y).subspan(first, last - first + 1);
   };
-  return Scan(rangeOf(intensities), rangeOf(recorded), first, settings, calibrator, noise)
+  return Scan(rangeOf(intensities), rangeOf(recorded), ion, first, settings, calibrator, noise)
       .Run(peaks);
 }
 
