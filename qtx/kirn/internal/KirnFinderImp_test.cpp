@@ -210,12 +210,17 @@ TEST(KirnFinder, SingleIonsAreNoPatternsWithAnyBaseline) {
 }
 
 TEST(KirnFinder, IonTrapSpectraWithoutZerosAreMoreThanNoise) {
-  PeptideSpectrum spectrum(950.0, 1100.0, 0.05, 50.0);
-  spectrum.Add({1010.55, 1, 3000.0}, 0.3);
-  CKirnParameter settings;
-  settings.Set_Calibrator(spectrum.calibrator);
-  settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
-  ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+  for (const double highest : {3000.0, 100.0, 1.0}) {
+    PeptideSpectrum spectrum(950.0, 1100.0, 0.05, 50.0);
+    spectrum.Add({1010.55, 1, 3000.0}, 0.3);
+    const double unit = highest / std::ranges::max(spectrum.y);
+    for (double& value : spectrum.y) value *= unit;
+    spectrum.ions[0].height *= unit;
+    CKirnParameter settings;
+    settings.Set_Calibrator(spectrum.calibrator);
+    settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
+    ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+  }
 }
 
 TEST(KirnFinder, HeavyPatternsAreReportedAtTheirMonoisotopicMass) {

@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "qtx/filters/BaseLineParameter.h"
+#include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/KirnFinderImp.h"
 #include "qtx/noise/internal/NoiseOverFloor.h"
+#include "qtx/numerics/internal/Averages.h"
+#include "qtx/numerics/internal/OneCount.h"
 
 namespace ZELM::QTX {
 
@@ -22,17 +25,18 @@ int RunFilter(CKirnFinderImp& finder, CFilterBase::E_FilterMode mode, const CPar
   return error;
 }
 
-// The least noise of an ion trap: what the host has set, or else that of single ions.
-struct IonTrapNoise {
-  IonTrapNoise(const KirnSettings& settings, const std::vector<double>& intensities)
-      : analytical(settings.analyticalNoise), electronic(settings.electronicNoise) {
-    if (analytical || electronic) return;
-    const double ofIons = MeanNoiseOverFloor(intensities);
-    analytical = ofIons > 0.0 ? ofIons : CKirnParameter::kDefaultIonTrapNoise;
-  }
-
-  std::optional<double> analytical, electronic;
-};
+// The least noise of an ion trap: what the host has set, or else that of single ions. Where nothing
+// tells of them, a fixed number of counts serves. In percent or scaled to 1 that would exceed every
+// peak; there the points themselves tell, as three quarters of them or more hold only noise.
+double LeastNoise(const KirnSettings& settings, const std::vector<double>& intensities) {
+  if (settings.analyticalNoise || settings.electronicNoise)
+    return std::max(settings.analyticalNoise.value_or(0.0), settings.electronicNoise.value_or(0.0));
+  const double ofIons = MeanNoiseOverFloor(intensities);
+  if (ofIons > 0.0) return ofIons;
+  if (OneCount(intensities) == 1.0) return CKirnParameter::kDefaultIonTrapNoise;
+  std::vector<double> scratch;
+  return 3.0 * Quantile(intensities, 0.75, scratch);
+}
 
 }  // namespace
 
@@ -74,11 +78,7 @@ int CKirnP_AbInitioBaseline::ByTopHat(CKirnFinderImp& finder) {
   topHat.Set_Calibrator(*finder.InputData->m_pCalibrator);
   if (settings.kind.instrumentMode != INSTRUMENT_UNKNOWN)
     topHat.Set_InstrumentMode(settings.kind.instrumentMode);
-  if (settings.kind.IsIonTrap()) {
-    const IonTrapNoise least(settings, *finder.m_pYValues);
-    topHat.Set_MinimalNoise(
-        std::max(least.analytical.value_or(0.0), least.electronic.value_or(0.0)));
-  }
+  if (settings.kind.IsIonTrap()) topHat.Set_MinimalNoise(LeastNoise(settings, *finder.m_pYValues));
   return Evaluate(finder, CFilterBase::TOP_HAT_BASELINE, topHat);
 }
 
@@ -100,18 +100,15 @@ int CKirnP_AbInitioBaseline::ByMedian(CKirnFinderImp& finder) {
 
 // Ion traps deliver spectra without a baseline, and with the same noise everywhere.
 int CKirnP_AbInitioBaseline::OfIonTrap(CKirnFinderImp& finder) {
-  const IonTrapNoise least(finder.m_runSettings, *finder.m_pYValues);
-  CHalvornHistBaseLineParameter histogram;
-  if (least.analytical) histogram.Set_HalvornAnalyticalNoise(*least.analytical);
-  if (least.electronic) histogram.Set_HalvornElectronicNoise(*least.electronic);
-  CBaseLineResult result;
-  const int error = RunFilter(finder, CFilterBase::HALVORN_HIST_BASELINE, histogram, result);
-
-  double noise = 0.0;
-  result.Get_Noise(noise);
-  m_abInitioBaseline.assign(finder.m_pYValues->size(), 0.0);
-  m_averageDeviations.assign(finder.m_pYValues->size(), 0.5 * noise);
-  return error;
+  using Settings = CHalvornHistBaseLineParameter;
+  const std::vector<double>& y = *finder.m_pYValues;
+  const double estimate = IonTrapNoise().Estimate(
+      y, Settings::kDefaultCurrentDerivative, Settings::kDefaultDerivative,
+      Settings::kDefaultSmoothingWidth, /*isLimitedToTwoBins=*/true, OneCount(y));
+  m_abInitioBaseline.assign(y.size(), 0.0);
+  m_averageDeviations.assign(y.size(),
+                             0.5 * std::max(estimate, LeastNoise(finder.m_runSettings, y)));
+  return CQTXError::QTX_OK;
 }
 
 int CKirnP_AbInitioBaseline::Evaluate(CKirnFinderImp& finder, CFilterBase::E_FilterMode mode,
