@@ -9,9 +9,8 @@ namespace {
 
 double FiniteOr(double end, double endOfData) { return std::isfinite(end) ? end : endOfData; }
 
-}  // namespace
-
-double HeightOfOneIon(std::span<const double> intensities) {
+// The smallest difference between neighbours that are not equal; 0 without any.
+double SmallestStep(std::span<const double> intensities) {
   constexpr double kNone = std::numeric_limits<double>::infinity();
   double smallest = kNone;
   for (std::size_t i = 1; i < intensities.size(); ++i) {
@@ -19,6 +18,19 @@ double HeightOfOneIon(std::span<const double> intensities) {
     smallest = std::min(smallest, step > 0.0 ? step : kNone);
   }
   return std::isfinite(smallest) ? smallest : 0.0;
+}
+
+}  // namespace
+
+double HeightOfOneIon(std::span<const double> intensities) {
+  const double ion = SmallestStep(intensities);
+  // A single point among zeros has the same step on either side, but chance brings no third one.
+  int count = 0;
+  for (std::size_t i = 1; i < intensities.size(); ++i) {
+    const double step = std::abs(intensities[i] - intensities[i - 1]);
+    if (step > 0.0 && step < 1.001 * ion) ++count;
+  }
+  return count > 2 ? ion : 0.0;
 }
 
 NoiseRegion::NoiseRegion(std::span<const double> positions, std::span<const double> intensities,
@@ -46,7 +58,7 @@ double NoiseRegion::IntensityStep(EqualNeighbours equalNeighbours) const {
   const std::span<const double> inside = y.subspan(before, end - before);
   const bool isZero = equalNeighbours == EqualNeighbours::kCount &&
                       std::ranges::adjacent_find(inside) != inside.end();
-  return isZero ? 0.0 : HeightOfOneIon(inside);
+  return isZero ? 0.0 : SmallestStep(inside);
 }
 
 NoiseSample NoiseRegion::AllPoints() const {

@@ -29,8 +29,8 @@ struct NoiseSample {
   }
 };
 
-// The smallest difference between neighbours that are not equal: where an instrument counts ions,
-// the height of one, and next to nothing elsewhere. 0 without any difference.
+// Where an instrument counts ions, the height of one: the smallest difference between neighbours
+// that are not equal, as long as it recurs. Next to nothing or 0 elsewhere.
 double HeightOfOneIon(std::span<const double> intensities);
 
 // The part of a spectrum whose noise is estimated: the points between two positions. An end that is

@@ -129,6 +129,16 @@ TEST(MurvekFinder, TakesTheScatterOfCountedIonsForNoPeaks) {
   }
 }
 
+TEST(MurvekFinder, PartsPeaksThatStandAloneAmongZeros) {
+  Parameter settings;
+  const CMedianBaseLineParameter baseLine;
+  settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+  settings.Set_BaseLineParameter(&baseLine);
+  std::vector<double> y = Spectrum({{1001.003, 0.013, 200.0}, {1001.046, 0.013, 150.0}}, 200);
+  for (double& intensity : y) intensity = intensity < 4.0 ? 0.0 : intensity;
+  EXPECT_EQ(Detect(kMurvek, settings, y).size(), 2u);
+}
+
 TEST(MurvekFinder, KeepsToItsRangeAndNumberOfPeaks) {
   const auto y = Spectrum({{1002.0, 0.04, 900.0}, {1004.0, 0.04, 100.0}, {1006.0, 0.04, 300.0}});
   auto settings = Settings<Parameter>(0.04);
