@@ -10,8 +10,8 @@ namespace ZELM::QTX {
 // and takes a maximum for a peak once the signal has fallen from it by ThreshSN times the noise (3
 // times when that is unset), and a minimum for a valley once it has risen as far. The noise comes
 // from the settings or with the baseline, and is 1 in counts where those say less. Without either
-// it is 1, whatever the unit of the data. With a baseline, the signal has to fall and rise by more
-// than counted ions scatter on top of a peak, too.
+// it is 1, whatever the unit of the data. With a baseline, intensities that are multiples of one
+// step count as ions, and have to fall and rise by more than these scatter on top of a peak, too.
 //
 // A peak lies at the top of the parabola through its three highest points or, with a
 // CentroidPercent from 0 to 100, at its centroid. Without a calibrator there are no masses, widths
