@@ -48,8 +48,8 @@ namespace ZELM::QTX {
 // charged patterns. A neighbour of higher charge counts only when it is the weaker one.
 //
 // In an ion trap the least noise is that of single ions, unless Set_HalvornAnalyticalNoise or
-// Set_HalvornElectronicNoise gives it. Where nothing tells of them it is 100 counts; of intensities
-// in percent or scaled to 1, three times the upper quartile.
+// Set_HalvornElectronicNoise gives it. Where nothing tells of them it is 100 counts; in percent or
+// scaled to 1 it follows from the lower half of the points, where no peaks are.
 //
 // A peak that is cut off at the limit of the detector, so that three points or more in a row have
 // the highest intensity of the spectrum, is completed from its flanks, unless its top is half an

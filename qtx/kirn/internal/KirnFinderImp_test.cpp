@@ -210,16 +210,21 @@ TEST(KirnFinder, SingleIonsAreNoPatternsWithAnyBaseline) {
 }
 
 TEST(KirnFinder, IonTrapSpectraWithoutZerosAreMoreThanNoise) {
-  for (const double highest : {3000.0, 100.0, 1.0}) {
-    PeptideSpectrum spectrum(950.0, 1100.0, 0.05, 50.0);
-    spectrum.Add({1010.55, 1, 3000.0}, 0.3);
-    const double unit = highest / std::ranges::max(spectrum.y);
-    for (double& value : spectrum.y) value *= unit;
-    spectrum.ions[0].height *= unit;
-    CKirnParameter settings;
-    settings.Set_Calibrator(spectrum.calibrator);
-    settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
-    ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+  PeptideSpectrum whole(950.0, 1100.0, 0.05, 50.0), zoom(1008.0, 1018.0, 0.02, 50.0);
+  whole.Add({1010.55, 1, 3000.0}, 0.3);
+  for (const Ion& ion : {Ion{1009.55, 1, 3000.0}, {1014.8, 1, 300.0}}) zoom.Add(ion, 0.2);
+  for (const PeptideSpectrum& counts : {whole, zoom}) {
+    for (const double highest : {3000.0, 100.0, 1.0}) {
+      PeptideSpectrum spectrum = counts;
+      const double unit = highest / std::ranges::max(spectrum.y);
+      for (double& value : spectrum.y) value *= unit;
+      for (Ion& ion : spectrum.ions) ion.height *= unit;
+      CKirnParameter settings;
+      settings.Set_Calibrator(spectrum.calibrator);
+      settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
+      settings.Set_MaxNumberOfPeaksCriteria(CKirnParameter::SORT_MASS_ASC);
+      ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+    }
   }
 }
 

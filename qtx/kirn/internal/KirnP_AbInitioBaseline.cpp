@@ -27,15 +27,18 @@ int RunFilter(CKirnFinderImp& finder, CFilterBase::E_FilterMode mode, const CPar
 
 // The least noise of an ion trap: what the host has set, or else that of single ions. Where nothing
 // tells of them, a fixed number of counts serves. In percent or scaled to 1 that would exceed every
-// peak; there the points themselves tell, as three quarters of them or more hold only noise.
+// peak; there the lower half of the points tells, which is free of peaks even in a crowded scan.
 double LeastNoise(const KirnSettings& settings, const std::vector<double>& intensities) {
   if (settings.analyticalNoise || settings.electronicNoise)
     return std::max(settings.analyticalNoise.value_or(0.0), settings.electronicNoise.value_or(0.0));
   const double ofIons = MeanNoiseOverFloor(intensities);
   if (ofIons > 0.0) return ofIons;
   if (OneCount(intensities) == 1.0) return CKirnParameter::kDefaultIonTrapNoise;
+  // A tenth of normal noise lies 1.3 standard deviations or more below the median. Five times as
+  // far above the median there is hardly any.
   std::vector<double> scratch;
-  return 3.0 * Quantile(intensities, 0.75, scratch);
+  const double median = Quantile(intensities, 0.5, scratch);
+  return median + 5.0 * (median - Quantile(intensities, 0.1, scratch));
 }
 
 }  // namespace
