@@ -167,6 +167,21 @@ TEST(KirnFinder, DeviationsAreThoseOfRepeats) {
   }
 }
 
+// A spectrum of an ion trap in another unit of intensity, and its annotation with default settings.
+struct TrapSpectrum : PeptideSpectrum {
+  TrapSpectrum(const PeptideSpectrum& counts, double unit) : PeptideSpectrum(counts) {
+    for (double& value : y) value *= unit;
+    for (Ion& ion : ions) ion.height *= unit;
+  }
+  CKirnResult Annotated() const {
+    CKirnParameter settings;
+    settings.Set_Calibrator(calibrator);
+    settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
+    settings.Set_MaxNumberOfPeaksCriteria(CKirnParameter::SORT_MASS_ASC);
+    return Annotate(*this, settings);
+  }
+};
+
 TEST(KirnFinder, IonTrapPatternsAreTheSameInAnyUnitOfIntensity) {
   constexpr double kWidth = 0.5;
   PeptideSpectrum ions(950.0, 1100.0, 0.1);
@@ -177,14 +192,8 @@ TEST(KirnFinder, IonTrapPatternsAreTheSameInAnyUnitOfIntensity) {
   for (double& value : ions.y) value = std::poisson_distribution<int>(value)(random);
 
   for (const double unit : {1e-4, 1.0, 100.0}) {
-    PeptideSpectrum spectrum = ions;
-    for (double& value : spectrum.y) value *= unit;
-    for (Ion& ion : spectrum.ions) ion.height *= unit;
-    CKirnParameter settings;
-    settings.Set_Calibrator(spectrum.calibrator);
-    settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
-    settings.Set_MaxNumberOfPeaksCriteria(CKirnParameter::SORT_MASS_ASC);
-    const CKirnResult result = Annotate(spectrum, settings);
+    const TrapSpectrum spectrum(ions, unit);
+    const CKirnResult result = spectrum.Annotated();
     ExpectIons(result, spectrum.ions, 0.05);
     for (const tagKirnFinderResult& found : result.GetResultRef())
       EXPECT_NEAR(found.m_dWidth / kWidth, 1.0, 0.05) << unit;
@@ -215,15 +224,8 @@ TEST(KirnFinder, IonTrapSpectraWithoutZerosAreMoreThanNoise) {
   for (const Ion& ion : {Ion{1009.55, 1, 3000.0}, {1014.8, 1, 300.0}}) zoom.Add(ion, 0.2);
   for (const PeptideSpectrum& counts : {whole, zoom}) {
     for (const double highest : {3000.0, 100.0, 1.0}) {
-      PeptideSpectrum spectrum = counts;
-      const double unit = highest / std::ranges::max(spectrum.y);
-      for (double& value : spectrum.y) value *= unit;
-      for (Ion& ion : spectrum.ions) ion.height *= unit;
-      CKirnParameter settings;
-      settings.Set_Calibrator(spectrum.calibrator);
-      settings.Set_KindOfSpectrum(CKirnParameter::SPECTRUM_ION_TRAP);
-      settings.Set_MaxNumberOfPeaksCriteria(CKirnParameter::SORT_MASS_ASC);
-      ExpectIons(Annotate(spectrum, settings), spectrum.ions);
+      const TrapSpectrum spectrum(counts, highest / std::ranges::max(counts.y));
+      ExpectIons(spectrum.Annotated(), spectrum.ions);
     }
   }
 }
