@@ -1,52 +1,25 @@
 #include "qtx/noise/internal/NoiseOverFloor.h"
 
 #include <algorithm>
-#include <iterator>
+#include <cmath>
+#include <functional>
 #include <utility>
-#include <vector>
 
 #include "qtx/numerics/internal/Averages.h"
-
-// Whatever is clearly narrower than the peaks is noise: single ions and their pulses, the tops of a
-// noise that was cut off, the steps of a digitizer.
-//
-//   1. Each run of points above the floor is a bump. Where peaks run into each other, the upper
-//      half of the highest tells their width. A bump that is far longer is a level with noise of
-//      its own.
-//   2. Most of the signal lies in peaks. So the mean of the widths, weighted by area, is theirs.
-//   3. Peaks widen towards their foot. So noise is a bump whose whole foot is hardly wider than the
-//      upper half of the peaks. A peak that shows no more is so low that it does no harm there.
-//   4. The lowest point of all is where the noise was cut off, and the tops of the noise tell how
-//      it goes on from there. Where next to none are left, it was cut off where it ends.
 
 namespace ZELM::QTX::internal {
 namespace {
 
-constexpr double kDeviations = 3.0;
+constexpr double kMostPeakWidths = 50.0;  // of a run that is no level
+constexpr double kWidestNoise = 1.5;      // in peak widths
 
-struct Bump {
-  double top, lowest;  // heights of its highest and its lowest point
-  double width, foot;  // of the upper half around the top and of the whole, in data points
-  double area = 0.0;
-};
-
-Bump Measure(std::span<const double> values, double floor) {
-  const auto top = std::ranges::max_element(values);
-  const double lowest = std::ranges::min(values);
-  const auto isLow = [half = 0.5 * (lowest + *top)](double value) { return value < half; };
-  const auto end = std::find_if(top, values.end(), isLow);
-  const auto start = std::find_if(std::reverse_iterator(top), values.rend(), isLow).base();
-  const auto width = static_cast<double>(end - start), foot = static_cast<double>(values.size());
-  Bump bump{*top - floor, lowest - floor, width, foot};
-  for (const double value : values) bump.area += value - floor;
-  return bump;
-}
-
-// The noise on a level, from its lower half, where no peaks are.
-double NoiseOfLevel(std::span<const double> values, double floor) {
-  std::vector<double> level, scratch;
-  std::ranges::copy_if(values, std::back_inserter(level), [=](double y) { return y > floor; });
-  return kDeviations * (Quantile(level, 0.5, scratch) - Quantile(level, 0.16, scratch));
+// The points around the top that reach half its height above the lowest one.
+double UpperHalf(std::span<const double> run) {
+  const auto top = std::ranges::max_element(run);
+  const auto isLow = [half = 0.5 * (std::ranges::min(run) + *top)](double y) { return y < half; };
+  const auto end = std::find_if(top, run.end(), isLow);
+  const auto start = std::find_if(std::reverse_iterator(top), run.rend(), isLow).base();
+  return static_cast<double>(end - start);
 }
 
 }  // namespace
@@ -59,60 +32,97 @@ std::optional<double> FindFloor(std::span<const double> values) {
   return isFloor ? std::optional(lowest) : std::nullopt;
 }
 
-std::optional<double> NoiseOverFloor(std::span<const double> values, double floor) {
-  constexpr double kMostPoints = 1000.0;       // of a bump that is no level
-  constexpr double kMostPeakWidths = 50.0;     // of the same
-  constexpr double kWidestNoise = 1.5;         // in peak widths
-  constexpr std::size_t kPointsPerBump = 200;  // normal noise has more bumps up to 2.6 deviations
-  constexpr double kNothing = 1e-6;            // of the highest peak
+RunsOverFloor::RunsOverFloor(std::span<const double> values) : m_values(values) {
+  constexpr std::size_t kManyRuns = 100;
+  constexpr double kMostOfNoise = 0.99, kHeightOfPeaks = 8.0, kLeastWidth = 3.0;
 
-  std::vector<Bump> bumps;
+  m_floor = std::ranges::min(values);
+  const auto isAbove = [this](double value) { return value > m_floor; };
   double area = 0.0, areaTimesWidth = 0.0;
-  const auto isAbove = [=](double value) { return value > floor; };
+  std::vector<double> tops, scratch;
   for (auto start = std::ranges::find_if(values, isAbove); start != values.end();) {
     const auto end = std::find_if_not(start, values.end(), isAbove);
-    const Bump& bump = bumps.emplace_back(Measure({start, end}, floor));
-    area += bump.area;
-    areaTimesWidth += bump.area * bump.width;
+    const std::span<const double> run(start, end);
+    double areaOfRun = 0.0;
+    for (const double value : run) areaOfRun += value - m_floor;
+    area += areaOfRun;
+    areaTimesWidth += areaOfRun * UpperHalf(run);
+    tops.push_back(std::ranges::max(run) - m_floor);
+    m_runs.push_back({static_cast<std::size_t>(start - values.begin()),
+                      static_cast<std::size_t>(end - values.begin()), tops.back(),
+                      std::ranges::min(run) - m_floor});
     start = std::find_if(end, values.end(), isAbove);
   }
-  if (bumps.empty()) return 0.0;
+  if (m_runs.empty()) return;
+  m_highest = std::ranges::max(tops);
+  m_peakWidth = areaTimesWidth / area;
+  if (m_runs.size() >= kManyRuns &&
+      Quantile(tops, kMostOfNoise, scratch) < kHeightOfPeaks * Quantile(tops, 0.5, scratch)) {
+    m_peakWidth = std::max(m_peakWidth, kLeastWidth);
+  }
+}
 
-  const double peakWidth = areaTimesWidth / area;
-  const double longest = std::ranges::max(bumps, {}, &Bump::foot).foot;
-  if (longest > std::min(kMostPoints, kMostPeakWidths * peakWidth)) return std::nullopt;
-  std::vector<double> tops, scratch;
-  for (const Bump& bump : bumps) {
-    if (bump.foot <= kWidestNoise * peakWidth) tops.push_back(bump.top);
+bool RunsOverFloor::AreLevels() const {
+  return std::ranges::all_of(
+      m_runs, [this](const Run& run) { return run.Foot() > kMostPeakWidths * m_peakWidth; });
+}
+
+std::optional<double> RunsOverFloor::NoiseWithin(std::size_t first, std::size_t end) const {
+  constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;
+  constexpr double kNothing = 1e-6;  // of the highest peak
+
+  std::vector<double> tops;
+  double noise = 0.0, lowest = m_highest;
+  const auto start = std::ranges::upper_bound(m_runs, first, {}, &Run::end);
+  if (start == m_runs.end() || start->start >= end) return std::nullopt;
+  for (auto run = start; run != m_runs.end() && run->start < end; ++run) {
+    lowest = std::min(lowest, run->lowest);
+    if (run->Foot() <= kWidestNoise * m_peakWidth) {
+      tops.push_back(run->top);
+    } else if (run->Foot() > kMostPeakWidths * m_peakWidth) {
+      const std::size_t from = std::max(first, run->start), to = std::min(end, run->end);
+      noise = std::max(noise, NoiseOfLevel(m_values.subspan(from, to - from)));
+    }
   }
-  const double lowest = std::ranges::min(bumps, {}, &Bump::lowest).lowest;
-  if (kPointsPerBump * tops.size() < values.size()) {
-    return lowest < kNothing * std::ranges::max(bumps, {}, &Bump::top).top ? 0.0 : lowest;
+  const std::size_t above = std::max((end - first) / kPointsPerRun, kFewestRuns);
+  if (tops.size() > above) {
+    const auto last = tops.begin() + static_cast<std::ptrdiff_t>(above);
+    std::ranges::nth_element(tops, last, std::greater());
+    noise = std::max(noise, *last - lowest);
   }
-  double height = Quantile(tops, 0.5, scratch) - lowest;
-  // Most tops may be single ions. They get exponentially rarer with their height, so that a quarter
-  // of them lies twice as high as a half.
-  if (height == 0.0) height = 0.5 * (Quantile(tops, 0.75, scratch) - lowest);
-  return std::max(lowest, kDeviations * height);
+  noise = std::max(noise, lowest);
+  return noise < kNothing * m_highest ? 0.0 : noise;
+}
+
+// From differences of points a peak width apart. More than half of them have no part in peaks, and
+// slopes hardly add to them.
+double RunsOverFloor::NoiseOfLevel(std::span<const double> values) const {
+  constexpr double kNoisePerDifference = 3.0 * 1.4826 / 1.4142;  // three standard deviations
+  const std::size_t distance = std::max<std::size_t>(std::lround(m_peakWidth), 1);
+  if (values.size() <= distance) return 0.0;
+  std::vector<double> differences, scratch;
+  for (std::size_t i = distance; i < values.size(); ++i) {
+    differences.push_back(std::abs(values[i] - values[i - distance]));
+  }
+  return std::min(kNoisePerDifference * Quantile(differences, 0.5, scratch),
+                  Quantile(values, 0.5, scratch) - m_floor);
 }
 
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y) {
   constexpr std::size_t kPointsPerSegment = 5000;
-  const std::optional<double> floor = FindFloor(y);
-  if (!floor) return std::nullopt;
+  if (!FindFloor(y)) return std::nullopt;
+  const RunsOverFloor runs(y);
+  if (runs.AreLevels()) return std::nullopt;
   const std::size_t count = std::max<std::size_t>(y.size() / kPointsPerSegment, 1);
   NoiseCurve noise;
-  bool isLevel = true;  // wherever it is not blank
   for (std::size_t k = 0; k < count; ++k) {
     const std::size_t first = y.size() * k / count, end = y.size() * (k + 1) / count;
-    const std::span<const double> values = y.subspan(first, end - first);
-    if (std::ranges::max(values) == *floor) continue;  // blank
-    const std::optional<double> level = NoiseOverFloor(values, *floor);
-    isLevel = isLevel && !level;
-    noise.positions.push_back(x[first + values.size() / 2]);
-    noise.levels.push_back(level ? *level : NoiseOfLevel(values, *floor));
+    const std::optional<double> level = runs.NoiseWithin(first, end);
+    if (!level) continue;
+    noise.positions.push_back(x[first + (end - first) / 2]);
+    noise.levels.push_back(*level);
   }
-  return isLevel ? std::nullopt : std::optional(std::move(noise));
+  return noise;
 }
 
 double MeanNoiseOverFloor(std::span<const double> y) {

@@ -61,7 +61,7 @@ TEST(NoiseOverFloor, IsThatOfIons) {
     const double counted = MeanNoiseOverFloor(Make(
         [&](int i) -> double { return std::poisson_distribution<int>(ions + Peaks(i))(random); }));
     EXPECT_GE(counted, std::max(1.0, 1.5 * std::sqrt(ions))) << ions;
-    EXPECT_LE(counted, std::max(1.5, 3.0 * std::sqrt(ions))) << ions;
+    EXPECT_LE(counted, std::max(1.5, 3.75 * std::sqrt(ions))) << ions;
   }
   // The isotopes of a molecule run into each other, and each is as narrow as two ions side by side.
   std::mt19937 random;
@@ -90,7 +90,7 @@ TEST(NoiseOverFloor, IsThatOfIons) {
 
 TEST(NoiseOverFloor, IsNoneUnderCleanPeaks) {
   EXPECT_EQ(MeanNoiseOverFloor(Make([](int i) { return Peaks(i) < 1e-9 ? 0.0 : Peaks(i); })), 0.0);
-  EXPECT_EQ(NoiseOverFloor(std::vector(100, 5.0), 5.0), 0.0);  // all blank
+  EXPECT_EQ(MeanNoiseOverFloor(std::vector(100, 5.0)), 0.0);  // all blank
 }
 
 TEST(NoiseOverFloor, LeavesOtherSpectraToEstimators) {

@@ -44,20 +44,22 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-// From the third derivative, in which peaks play the least part. Over two points on either side it
-// also shows the noise of smoothed spectra. In a short scan, and where the noise was cut off, there
-// is too little between the peaks for that, and what is left over the floor may tell more. Where
+// From what rises over the floor of the spectrum, where it lies on one. Else from the third
+// derivative, in which peaks play the least part. Over two points on either side it also shows the
+// noise of smoothed spectra; in a short scan there is too little between the peaks for that. Where
 // the peak width is known, smoothing takes more of the peaks away, and the lower answer counts.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   constexpr int kShortScan = 200;
-  const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
-  const double overFloor = MeanNoiseOverFloor(m_y);
-  const bool isMostlyPeaks = overFloor > 0.0 || Size() < kShortScan;
-  const int width = isMostlyPeaks ? 1 : 2;
-  m_estimatedNoise = std::max(overFloor, IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount));
-  if (!m_slope.empty()) {
-    const double noise = IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true);
-    m_estimatedNoise = std::min(m_estimatedNoise, noise);
+  m_estimatedNoise = MeanNoiseOverFloor(m_y);
+  if (m_estimatedNoise == 0.0) {
+    const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
+    const int width = Size() < kShortScan ? 1 : 2;
+    m_estimatedNoise = IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount);
+    if (!m_slope.empty()) {
+      const double noise =
+          IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true, oneCount);
+      m_estimatedNoise = std::min(m_estimatedNoise, noise);
+    }
   }
   m_estimatedNoise =
       std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),
