@@ -10,9 +10,6 @@
 namespace ZELM::QTX::internal {
 namespace {
 
-constexpr double kMostPeakWidths = 50.0;  // of a run that is no level
-constexpr double kWidestNoise = 1.5;      // in peak widths
-
 // The points around the top that reach half its height above the lowest one.
 double UpperHalf(std::span<const double> run) {
   const auto top = std::ranges::max_element(run);
@@ -62,27 +59,33 @@ RunsOverFloor::RunsOverFloor(std::span<const double> values) : m_values(values) 
   }
 }
 
+bool RunsOverFloor::IsLevel(const Run& run) const {
+  constexpr double kMostPeakWidths = 50.0;
+  return run.Foot() > kMostPeakWidths * m_peakWidth;
+}
+
 bool RunsOverFloor::AreLevels() const {
-  return std::ranges::all_of(
-      m_runs, [this](const Run& run) { return run.Foot() > kMostPeakWidths * m_peakWidth; });
+  return std::ranges::all_of(m_runs, [this](const Run& run) { return IsLevel(run); });
 }
 
 std::optional<double> RunsOverFloor::NoiseWithin(std::size_t first, std::size_t end) const {
+  constexpr double kWidestNoise = 1.5;  // in peak widths
   constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;
   constexpr double kNothing = 1e-6;  // of the highest peak
 
+  const auto begin = std::ranges::upper_bound(m_runs, first, {}, &Run::end);
+  const auto stop = std::ranges::lower_bound(begin, m_runs.end(), end, {}, &Run::start);
+  if (begin == stop) return std::nullopt;
+  double noise = 0.0, lowest = std::numeric_limits<double>::infinity();
   std::vector<double> tops;
-  double noise = 0.0, lowest = m_highest;
-  const auto start = std::ranges::upper_bound(m_runs, first, {}, &Run::end);
-  if (start == m_runs.end() || start->start >= end) return std::nullopt;
-  for (auto run = start; run != m_runs.end() && run->start < end; ++run) {
-    lowest = std::min(lowest, run->lowest);
-    if (run->Foot() <= kWidestNoise * m_peakWidth) {
-      tops.push_back(run->top);
-    } else if (run->Foot() > kMostPeakWidths * m_peakWidth) {
-      const std::size_t from = std::max(first, run->start), to = std::min(end, run->end);
+  for (const Run& run : std::span(begin, stop)) {
+    if (IsLevel(run)) {
+      const std::size_t from = std::max(first, run.start), to = std::min(end, run.end);
       noise = std::max(noise, NoiseOfLevel(m_values.subspan(from, to - from)));
+      continue;
     }
+    lowest = std::min(lowest, run.lowest);
+    if (run.Foot() <= kWidestNoise * m_peakWidth) tops.push_back(run.top);
   }
   const std::size_t above = std::max((end - first) / kPointsPerRun, kFewestRuns);
   if (tops.size() > above) {
@@ -90,7 +93,7 @@ std::optional<double> RunsOverFloor::NoiseWithin(std::size_t first, std::size_t 
     std::ranges::nth_element(tops, last, std::greater());
     noise = std::max(noise, *last - lowest);
   }
-  noise = std::max(noise, lowest);
+  if (std::isfinite(lowest)) noise = std::max(noise, lowest);
   return noise < kNothing * m_highest ? 0.0 : noise;
 }
 

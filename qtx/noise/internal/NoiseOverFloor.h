@@ -37,6 +37,7 @@ class RunsOverFloor {
     double Foot() const { return static_cast<double>(end - start); }
   };
 
+  bool IsLevel(const Run& run) const;
   double NoiseOfLevel(std::span<const double> values) const;
 
   std::span<const double> m_values;
