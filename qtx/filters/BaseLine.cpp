@@ -44,9 +44,9 @@ struct CBaseLine::Segment {
   bool TakeFromFloor(const std::vector<double>& y, double floor,
                      std::optional<RunsOverFloor>& runs) {
     if (FindFloor(Of(y)) != floor) return false;
-    if (!runs) runs.emplace(y);
+    if (!runs) runs.emplace(y, floor);
     level = floor;
-    noise = runs->NoiseWithin(first, last + 1).value_or(0.0);
+    noise = runs->NoiseWithin(Of(y)).value_or(0.0);
     return true;
   }
 };

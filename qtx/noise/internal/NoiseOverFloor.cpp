@@ -3,23 +3,33 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <utility>
+#include <iterator>
+#include <limits>
+#include <numeric>
 
 #include "qtx/numerics/internal/Averages.h"
 
+// A run of points above the floor is a peak, noise, or a level that has a noise of its own. Its
+// width tells which, and the heights of the noise tell where that ends:
+//
+//   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs,
+//   weighted
+//      by their areas, is that of the peaks. Along the axis of a time of flight it grows, so that
+//      each part tells its own.
+//   2. A part without peaks would take the width of its noise. But noise falls off with its height
+//      at least exponentially, and of 256 runs only one is eight times as high as their median.
+//      Where hardly more are, the peaks are no narrower than those of the whole spectrum, and where
+//      that has none, as a blank scan, no narrower than three points.
+//   3. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
+//   half
+//      of the peaks is noise. A peak that shows no more is so low that it does no harm there. A run
+//      that is very much wider is a level.
+//   4. Noise ends at the height that hardly any of the narrow runs exceeds. It is counted from the
+//      lowest point, where the noise was cut off, and whatever lay below that is noise as well.
+//   5. On a level, points a peak width apart differ by the noise, but for the lesser part of them
+//      that peaks have a share in. Slopes hardly add to that.
+
 namespace ZELM::QTX::internal {
-namespace {
-
-// The points around the top that reach half its height above the lowest one.
-double UpperHalf(std::span<const double> run) {
-  const auto top = std::ranges::max_element(run);
-  const auto isLow = [half = 0.5 * (std::ranges::min(run) + *top)](double y) { return y < half; };
-  const auto end = std::find_if(top, run.end(), isLow);
-  const auto start = std::find_if(std::reverse_iterator(top), run.rend(), isLow).base();
-  return static_cast<double>(end - start);
-}
-
-}  // namespace
 
 std::optional<double> FindFloor(std::span<const double> values) {
   if (values.empty()) return std::nullopt;
@@ -29,34 +39,48 @@ std::optional<double> FindFloor(std::span<const double> values) {
   return isFloor ? std::optional(lowest) : std::nullopt;
 }
 
-RunsOverFloor::RunsOverFloor(std::span<const double> values) : m_values(values) {
-  constexpr std::size_t kManyRuns = 100;
-  constexpr double kMostOfNoise = 0.99, kHeightOfPeaks = 8.0, kLeastWidth = 3.0;
+RunsOverFloor::RunsOverFloor(std::span<const double> values, double floor) : m_floor(floor) {
+  constexpr double kLeastPeakWidth = 3.0;
+  m_runs.reserve(values.size() / 2 + 1);
+  const double *point = values.data(), *const end = point + values.size();
+  while (point != end) {
+    if (!(*point > floor)) {
+      ++point;
+      continue;
+    }
+    Run run{.start = point, .lowest = *point};
+    const double* top = point;
+    for (; point != end && *point > floor; ++point) {
+      run.area += *point - floor;
+      run.lowest = std::min(run.lowest, *point);
+      if (*point > *top) top = point;
+    }
+    run.end = point;
+    run.top = *top;
+    const double half = 0.5 * (run.lowest + run.top);
+    const double *left = top, *right = top + 1;
+    while (left != run.start && left[-1] >= half) --left;
+    while (right != run.end && *right >= half) ++right;
+    run.upperWidth = static_cast<double>(right - left);
+    m_runs.push_back(run);
+  }
+  m_peakWidth = PeakWidth(m_runs, kLeastPeakWidth);
+}
 
-  m_floor = std::ranges::min(values);
-  const auto isAbove = [this](double value) { return value > m_floor; };
+double RunsOverFloor::PeakWidth(std::span<const Run> runs, double leastWithoutPeaks) const {
+  constexpr double kStandsOut = 8.0;             // times as high as the median
+  constexpr std::size_t kMostRunsPerPeak = 100;  // where there are peaks
   double area = 0.0, areaTimesWidth = 0.0;
-  std::vector<double> tops, scratch;
-  for (auto start = std::ranges::find_if(values, isAbove); start != values.end();) {
-    const auto end = std::find_if_not(start, values.end(), isAbove);
-    const std::span<const double> run(start, end);
-    double areaOfRun = 0.0;
-    for (const double value : run) areaOfRun += value - m_floor;
-    area += areaOfRun;
-    areaTimesWidth += areaOfRun * UpperHalf(run);
-    tops.push_back(std::ranges::max(run) - m_floor);
-    m_runs.push_back({static_cast<std::size_t>(start - values.begin()),
-                      static_cast<std::size_t>(end - values.begin()), tops.back(),
-                      std::ranges::min(run) - m_floor});
-    start = std::find_if(end, values.end(), isAbove);
+  std::vector<double> heights, scratch;
+  for (const Run& run : runs) {
+    area += run.area;
+    areaTimesWidth += run.area * run.upperWidth;
+    heights.push_back(run.top - m_floor);
   }
-  if (m_runs.empty()) return;
-  m_highest = std::ranges::max(tops);
-  m_peakWidth = areaTimesWidth / area;
-  if (m_runs.size() >= kManyRuns &&
-      Quantile(tops, kMostOfNoise, scratch) < kHeightOfPeaks * Quantile(tops, 0.5, scratch)) {
-    m_peakWidth = std::max(m_peakWidth, kLeastWidth);
-  }
+  const double width = areaTimesWidth / area;
+  const double high = kStandsOut * Quantile(heights, 0.5, scratch);
+  const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= high; });
+  return kMostRunsPerPeak * peaks < runs.size() ? std::max(width, leastWithoutPeaks) : width;
 }
 
 bool RunsOverFloor::IsLevel(const Run& run) const {
@@ -68,41 +92,43 @@ bool RunsOverFloor::AreLevels() const {
   return std::ranges::all_of(m_runs, [this](const Run& run) { return IsLevel(run); });
 }
 
-std::optional<double> RunsOverFloor::NoiseWithin(std::size_t first, std::size_t end) const {
-  constexpr double kWidestNoise = 1.5;  // in peak widths
-  constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;
-  constexpr double kNothing = 1e-6;  // of the highest peak
+std::optional<double> RunsOverFloor::NoiseWithin(std::span<const double> part) const {
+  constexpr double kWidestNoise = 1.5;                         // in peak widths
+  constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;  // of the runs that exceed the noise
+  constexpr double kNothing = 1e-6;                            // of the highest peak
 
-  const auto begin = std::ranges::upper_bound(m_runs, first, {}, &Run::end);
-  const auto stop = std::ranges::lower_bound(begin, m_runs.end(), end, {}, &Run::start);
-  if (begin == stop) return std::nullopt;
+  const double *const start = part.data(), *const end = start + part.size();
+  const auto first = std::ranges::upper_bound(m_runs, start, {}, &Run::end);
+  const auto last = std::ranges::lower_bound(first, m_runs.end(), end, {}, &Run::start);
+  if (first == last) return std::nullopt;
+  const std::span<const Run> runs(first, last);
+  const double widest = kWidestNoise * PeakWidth(runs, m_peakWidth);
   double noise = 0.0, lowest = std::numeric_limits<double>::infinity();
   std::vector<double> tops;
-  for (const Run& run : std::span(begin, stop)) {
+  for (const Run& run : runs) {
     if (IsLevel(run)) {
-      const std::size_t from = std::max(first, run.start), to = std::min(end, run.end);
-      noise = std::max(noise, NoiseOfLevel(m_values.subspan(from, to - from)));
+      noise = std::max(noise, NoiseOfLevel({std::max(start, run.start), std::min(end, run.end)}));
       continue;
     }
     lowest = std::min(lowest, run.lowest);
-    if (run.Foot() <= kWidestNoise * m_peakWidth) tops.push_back(run.top);
+    if (run.Foot() <= widest) tops.push_back(run.top);
   }
-  const std::size_t above = std::max((end - first) / kPointsPerRun, kFewestRuns);
+  const std::size_t above = std::max(part.size() / kPointsPerRun, kFewestRuns);
   if (tops.size() > above) {
-    const auto last = tops.begin() + static_cast<std::ptrdiff_t>(above);
-    std::ranges::nth_element(tops, last, std::greater());
-    noise = std::max(noise, *last - lowest);
+    const auto place = tops.begin() + static_cast<std::ptrdiff_t>(above);
+    std::ranges::nth_element(tops, place, std::greater());
+    noise = std::max(noise, *place - lowest);
+  } else if (noise == 0.0 && !FindFloor(part)) {
+    return std::nullopt;  // a wide peak fills it
   }
-  if (std::isfinite(lowest)) noise = std::max(noise, lowest);
-  return noise < kNothing * m_highest ? 0.0 : noise;
+  if (std::isfinite(lowest)) noise = std::max(noise, lowest - m_floor);
+  const double highest = std::ranges::max(runs, {}, &Run::top).top - m_floor;
+  return noise < kNothing * highest ? 0.0 : noise;
 }
 
-// From differences of points a peak width apart. More than half of them have no part in peaks, and
-// slopes hardly add to them.
 double RunsOverFloor::NoiseOfLevel(std::span<const double> values) const {
   constexpr double kNoisePerDifference = 3.0 * 1.4826 / 1.4142;  // three standard deviations
   const std::size_t distance = std::max<std::size_t>(std::lround(m_peakWidth), 1);
-  if (values.size() <= distance) return 0.0;
   std::vector<double> differences, scratch;
   for (std::size_t i = distance; i < values.size(); ++i) {
     differences.push_back(std::abs(values[i] - values[i - distance]));
@@ -113,19 +139,20 @@ double RunsOverFloor::NoiseOfLevel(std::span<const double> values) const {
 
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y) {
   constexpr std::size_t kPointsPerSegment = 5000;
-  if (!FindFloor(y)) return std::nullopt;
-  const RunsOverFloor runs(y);
+  const std::optional<double> floor = FindFloor(y);
+  if (!floor) return std::nullopt;
+  const RunsOverFloor runs(y, *floor);
   if (runs.AreLevels()) return std::nullopt;
   const std::size_t count = std::max<std::size_t>(y.size() / kPointsPerSegment, 1);
   NoiseCurve noise;
   for (std::size_t k = 0; k < count; ++k) {
-    const std::size_t first = y.size() * k / count, end = y.size() * (k + 1) / count;
-    const std::optional<double> level = runs.NoiseWithin(first, end);
+    const std::size_t first = y.size() * k / count, size = y.size() * (k + 1) / count - first;
+    const std::optional<double> level = runs.NoiseWithin(y.subspan(first, size));
     if (!level) continue;
-    noise.positions.push_back(x[first + (end - first) / 2]);
+    noise.positions.push_back(x[first + size / 2]);
     noise.levels.push_back(*level);
   }
-  return noise;
+  return noise.levels.empty() ? std::nullopt : std::optional(noise);
 }
 
 double MeanNoiseOverFloor(std::span<const double> y) {

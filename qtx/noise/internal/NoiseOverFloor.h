@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <optional>
 #include <span>
 #include <vector>
@@ -17,33 +16,36 @@ namespace ZELM::QTX::internal {
 // The floor of values of that kind: more than ten of them, and more than a fifth, lie on it.
 std::optional<double> FindFloor(std::span<const double> values);
 
-// What rises from the lowest value of a spectrum. Its peaks tell the width of peaks for every part.
+// What rises from the floor of a spectrum: runs of points with blank ones on either side.
 class RunsOverFloor {
  public:
-  // The values must outlive this object.
-  explicit RunsOverFloor(std::span<const double> values);
+  // The floor is the lowest of the values, which must outlive this object.
+  RunsOverFloor(std::span<const double> values, double floor);
 
-  // Whether there is nothing but levels that have a noise of their own, or nothing at all.
+  // Whether all of them are levels that have a noise of their own.
   bool AreLevels() const;
-  // The height above the floor that noise hardly exceeds from one point to before another, about
-  // three standard deviations; 0 under clean peaks, and nothing when all these points are blank.
-  std::optional<double> NoiseWithin(std::size_t first, std::size_t end) const;
+  // The height above the floor that noise hardly exceeds in a part of the values, about three
+  // standard deviations; 0 under clean peaks. Nothing when the part is blank, or too full of a wide
+  // peak to tell.
+  std::optional<double> NoiseWithin(std::span<const double> part) const;
 
  private:
   struct Run {
-    std::size_t start, end;  // behind its last point
-    double top, lowest;      // heights of its highest and its lowest point above the floor
+    const double *start = nullptr, *end = nullptr;
+    double top = 0.0, lowest = 0.0;  // of its values
+    double upperWidth = 0.0;         // of the part around the top that reaches half its height
+    double area = 0.0;
 
     double Foot() const { return static_cast<double>(end - start); }
   };
 
+  double PeakWidth(std::span<const Run> runs, double leastWithoutPeaks) const;
   bool IsLevel(const Run& run) const;
   double NoiseOfLevel(std::span<const double> values) const;
 
-  std::span<const double> m_values;
   std::vector<Run> m_runs;
-  double m_floor = 0.0, m_highest = 0.0;  // the latter above the former
-  double m_peakWidth = 0.0;               // in points
+  double m_floor;
+  double m_peakWidth = 0.0;  // of the whole spectrum, in points as all widths
 };
 
 // The noise along the positions x of a spectrum. Nothing when the spectrum does not lie on its
