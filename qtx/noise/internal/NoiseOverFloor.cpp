@@ -102,7 +102,7 @@ std::optional<double> RunsOverFloor::NoiseWithin(std::span<const double> part) c
   const auto last = std::ranges::lower_bound(first, m_runs.end(), end, {}, &Run::start);
   if (first == last) return std::nullopt;
   const std::span<const Run> runs(first, last);
-  const double widest = kWidestNoise * PeakWidth(runs, m_peakWidth);
+  const double widest = kWidestNoise * std::min(PeakWidth(runs, m_peakWidth), m_peakWidth);
   double noise = 0.0, lowest = std::numeric_limits<double>::infinity();
   std::vector<double> tops;
   for (const Run& run : runs) {
