@@ -36,13 +36,12 @@ struct CBaseLine::Segment {
   double noise = 0.0;
   bool isOnFloor = false;
 
-  std::span<const double> Of(const std::vector<double>& values) const {
-    return std::span(values).subspan(first, last - first + 1);
+  std::span<const double> Of(std::span<const double> values) const {
+    return values.subspan(first, last - first + 1);
   }
 
   // Takes level and noise from the floor of the spectrum where the intensities lie on it.
-  bool TakeFromFloor(const std::vector<double>& y, double floor,
-                     std::optional<RunsOverFloor>& runs) {
+  bool TakeFromFloor(std::span<const double> y, double floor, std::optional<RunsOverFloor>& runs) {
     if (FindFloor(Of(y)) != floor) return false;
     if (!runs) runs.emplace(y, floor);
     level = floor;
@@ -268,7 +267,8 @@ int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, C
   }
   if (!IsLevel(medianLevel)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
 
-  const double floor = Smallest(std::span(y).first(count));
+  const std::span<const double> spectrum = std::span(y).first(count);
+  const double floor = Smallest(spectrum);
   std::optional<RunsOverFloor> runs;
   const int points = std::max(endIndex - startIndex, 1);
   const int segments = std::clamp(numberOfSegments, 1, points);
@@ -280,7 +280,7 @@ int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, C
     const int end = k + 1 == segments ? startIndex + points : first + length;
     Segment& segment = range.segments.emplace_back(
         Segment{first, end - 1, m_calibrator->IndexToMass(first + (end - first) / 2)});
-    if (segment.TakeFromFloor(y, floor, runs)) continue;
+    if (segment.TakeFromFloor(spectrum, floor, runs)) continue;
     const double endMass = std::min(m_calibrator->IndexToMass(end), range.endMass);
     Measure(y, noiseMode, medianLevel, 0.5 * (m_calibrator->IndexToMass(first) + endMass), segment);
   }

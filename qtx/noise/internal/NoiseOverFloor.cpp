@@ -12,22 +12,20 @@
 // A run of points above the floor is a peak, noise, or a level that has a noise of its own. Its
 // width tells which, and the heights of the noise tell where that ends:
 //
-//   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs,
-//   weighted
-//      by their areas, is that of the peaks. Along the axis of a time of flight it grows, so that
-//      each part tells its own.
-//   2. A part without peaks would take the width of its noise. But noise falls off with its height
-//      at least exponentially, and of 256 runs only one is eight times as high as their median.
-//      Where hardly more are, the peaks are no narrower than those of the whole spectrum, and where
-//      that has none, as a blank scan, no narrower than three points.
+//   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs, with
+//      their areas as weights, is that of the peaks. A part without peaks would take the width of
+//      its noise, and counts with that of the whole spectrum. A part with peaks may have narrower
+//      ones, as the low masses of a time of flight do.
+//   2. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
+//      high as their median. Where hardly more are, there are no peaks. In a blank scan they would
+//      be three points wide at least.
 //   3. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
-//   half
-//      of the peaks is noise. A peak that shows no more is so low that it does no harm there. A run
-//      that is very much wider is a level.
-//   4. Noise ends at the height that hardly any of the narrow runs exceeds. It is counted from the
-//      lowest point, where the noise was cut off, and whatever lay below that is noise as well.
+//      half of the peaks is noise. A peak that shows no more is so low that it does no harm there.
+//      A run as wide as many peaks is a level.
+//   4. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
+//      point that is left. What was cut off below that point is noise as well.
 //   5. On a level, points a peak width apart differ by the noise, but for the lesser part of them
-//      that peaks have a share in. Slopes hardly add to that.
+//      that lies on peaks. Slopes hardly add to that.
 
 namespace ZELM::QTX::internal {
 
@@ -119,7 +117,7 @@ std::optional<double> RunsOverFloor::NoiseWithin(std::span<const double> part) c
     std::ranges::nth_element(tops, place, std::greater());
     noise = std::max(noise, *place - lowest);
   } else if (noise == 0.0 && !FindFloor(part)) {
-    return std::nullopt;  // a wide peak fills it
+    return std::nullopt;  // it is the middle of a wide peak
   }
   if (std::isfinite(lowest)) noise = std::max(noise, lowest - m_floor);
   const double highest = std::ranges::max(runs, {}, &Run::top).top - m_floor;

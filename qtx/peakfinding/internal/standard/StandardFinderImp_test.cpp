@@ -25,12 +25,13 @@ Peaks DetectAt(std::vector<double> x, std::vector<double> y, const Parameter& se
 }
 
 // Over a level with a normal noise of 10, and without a calibrator.
-Peaks DetectInNoise(const Parameter& settings, std::vector<double> y, double level = 0.0) {
+Peaks DetectInNoise(const Parameter& settings, std::vector<double> y, double level = 0.0,
+                    double unit = 1.0) {
   std::mt19937 random(9);
   std::normal_distribution<double> noise(level, 10.0);
   std::vector<double> x;
   for (double& intensity : y) {
-    intensity += noise(random);
+    intensity = unit * (intensity + noise(random));
     x.push_back(kFirstMass + kStep * x.size());
   }
   return DetectAt(x, y, settings);
@@ -86,6 +87,36 @@ TEST(StandardFinder, FindsWeakPeaksOfAGivenWidth) {
   for (const auto& peak : peaks) {
     EXPECT_NEAR(std::remainder(peak.m_dMass, 2.0), 0.0, 0.05) << peak.m_dMass;
   }
+}
+
+TEST(StandardFinder, EstimatesTheNoiseForAGivenWidthInEveryUnit) {
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 50; ++k) truth.push_back({1004.0 + 8.0 * k, 0.1, 500.0});
+  Parameter settings;
+  settings.Set_PeakWidth(0.1 * internal::kWidthOfSigma);
+  settings.Set_ThreshSN(3.0);
+  const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 40000));
+  const Peaks scaled = DetectInNoise(settings, Spectrum(truth, 40000), 0.0, 1e-4);
+  ASSERT_EQ(peaks.size(), truth.size());
+  ASSERT_EQ(scaled.size(), truth.size());
+  EXPECT_NEAR(scaled[0].m_dSNRatio / peaks[0].m_dSNRatio, 1.0, 0.15);
+}
+
+TEST(StandardFinder, FindsNarrowPeaksWhereTheNoiseWasCutOff) {
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 100; ++k)
+    truth.push_back({1000.5 + k, 0.0127, 150.0 * std::pow(10.0, k * 37 % 100 / 50.0)});
+  std::vector<double> x, y = Spectrum(truth, 10000);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, 10.0);
+  for (double& intensity : y) {
+    intensity += noise(random);
+    if (intensity < 35.0) intensity = 0.0;
+    x.push_back(kFirstMass + kStep * x.size());
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_EQ(DetectAt(x, y, settings).size(), truth.size());
 }
 
 TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
