@@ -41,11 +41,12 @@ struct CBaseLine::Segment {
   }
 
   // Takes level and noise from the floor of the spectrum where the intensities lie on it.
-  bool TakeFromFloor(std::span<const double> y, double floor, std::optional<RunsOverFloor>& runs) {
+  bool TakeFromFloor(std::span<const double> y, double floor,
+                     std::optional<NoiseOverFloor>& ofSpectrum) {
     if (FindFloor(Of(y)) != floor) return false;
-    if (!runs) runs.emplace(y, floor);
+    if (!ofSpectrum) ofSpectrum.emplace(y, floor);
     level = floor;
-    noise = runs->NoiseWithin(Of(y)).value_or(0.0);
+    noise = ofSpectrum->Within(Of(y)).value_or(0.0);
     return true;
   }
 };
@@ -213,10 +214,10 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
 
   globalNoise = 0.0;
   const double floor = Smallest(y);
-  std::optional<RunsOverFloor> runs;
+  std::optional<NoiseOverFloor> noiseOverFloor;
   std::vector<double> scratch;
   for (Segment& segment : range.segments) {
-    segment.isOnFloor = segment.TakeFromFloor(y, floor, runs);
+    segment.isOnFloor = segment.TakeFromFloor(y, floor, noiseOverFloor);
     if (!segment.isOnFloor) segment.level = Quantile(segment.Of(y), medianLevel, scratch);
   }
   CFunction firstBaseLine;
@@ -269,7 +270,7 @@ int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, C
 
   const std::span<const double> spectrum = std::span(y).first(count);
   const double floor = Smallest(spectrum);
-  std::optional<RunsOverFloor> runs;
+  std::optional<NoiseOverFloor> noiseOverFloor;
   const int points = std::max(endIndex - startIndex, 1);
   const int segments = std::clamp(numberOfSegments, 1, points);
   const int length = points / segments;
@@ -280,7 +281,7 @@ int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, C
     const int end = k + 1 == segments ? startIndex + points : first + length;
     Segment& segment = range.segments.emplace_back(
         Segment{first, end - 1, m_calibrator->IndexToMass(first + (end - first) / 2)});
-    if (segment.TakeFromFloor(spectrum, floor, runs)) continue;
+    if (segment.TakeFromFloor(spectrum, floor, noiseOverFloor)) continue;
     const double endMass = std::min(m_calibrator->IndexToMass(end), range.endMass);
     Measure(y, noiseMode, medianLevel, 0.5 * (m_calibrator->IndexToMass(first) + endMass), segment);
   }

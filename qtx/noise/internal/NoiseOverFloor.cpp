@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <iterator>
 #include <limits>
-#include <numeric>
 
 #include "qtx/numerics/internal/Averages.h"
 
@@ -13,21 +11,87 @@
 // width tells which, and the heights of the noise tell where that ends:
 //
 //   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs, with
-//      their areas as weights, is that of the peaks. A part without peaks would take the width of
-//      its noise, and counts with that of the whole spectrum. A part with peaks may have narrower
-//      ones, as the low masses of a time of flight do.
-//   2. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
-//      high as their median. Where hardly more are, there are no peaks. In a blank scan they would
-//      be three points wide at least.
-//   3. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
+//      their areas as weights, is that of the peaks. It comes from the whole spectrum, since a part
+//      without peaks would take the width of its noise.
+//   2. Along many axes, such as that of a flight time, peaks widen steadily. The slope is the
+//      covariance of width and place, divided by the variance of places that lie all along the
+//      axis. So it counts in full where peaks lie everywhere, and hardly where they lie in one
+//      place and noise in the others.
+//   3. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
+//      high as their median. Where hardly more are, as in a blank scan, there are no peaks. They
+//      would be three points wide at least.
+//   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
 //      half of the peaks is noise. A peak that shows no more is so low that it does no harm there.
 //      A run as wide as many peaks is a level.
-//   4. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
+//   5. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
 //      point that is left. What was cut off below that point is noise as well.
-//   5. On a level, points a peak width apart differ by the noise, but for the lesser part of them
+//   6. On a level, points a peak width apart differ by the noise, but for the lesser part of them
 //      that lies on peaks. Slopes hardly add to that.
 
 namespace ZELM::QTX::internal {
+namespace {
+
+constexpr double kWidestPeak = 50.0;  // in mean widths; what is wider is a level
+
+struct Run {
+  const double *start, *end, *top;
+  double lowest, area;  // the latter above the floor
+
+  double Foot() const { return static_cast<double>(end - start); }
+
+  // How many points around the top reach half its height above the lowest one.
+  double WidthOfUpperHalf() const {
+    const double half = 0.5 * (lowest + *top);
+    const double *left = top, *right = top + 1;
+    while (left != start && left[-1] >= half) --left;
+    while (right != end && *right >= half) ++right;
+    return static_cast<double>(right - left);
+  }
+};
+
+// Hands on one run after the other.
+template <class Take>
+void ForEachRun(std::span<const double> values, double floor, const Take& take) {
+  const double *point = values.data(), *const end = point + values.size();
+  while (point != end) {
+    if (!(*point > floor)) {
+      ++point;
+      continue;
+    }
+    const double *const start = point, *top = point;
+    double lowest = *point, area = 0.0;
+    for (; point != end && *point > floor; ++point) {
+      area += *point - floor;
+      lowest = std::min(lowest, *point);
+      if (*point > *top) top = point;
+    }
+    take(Run{start, point, top, lowest, area});
+  }
+}
+
+bool HavePeaks(std::vector<double>& heights) {
+  constexpr double kStandsOut = 8.0;  // times as high as the median
+  constexpr std::size_t kMostRunsPerPeak = 100;
+  const auto middle = heights.begin() + std::ssize(heights) / 2;
+  std::ranges::nth_element(heights, middle);
+  const double high = kStandsOut * *middle;
+  const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= high; });
+  return kMostRunsPerPeak * peaks >= heights.size();
+}
+
+// Three standard deviations, but no more than the height of the level.
+double NoiseOfLevel(std::span<const double> values, double floor, double peakWidth) {
+  constexpr double kNoisePerDifference = 3.0 * 1.4826 / 1.4142;
+  const std::size_t distance = std::max<std::size_t>(std::lround(peakWidth), 1);
+  std::vector<double> differences, scratch;
+  for (std::size_t i = distance; i < values.size(); ++i) {
+    differences.push_back(std::abs(values[i] - values[i - distance]));
+  }
+  return std::min(kNoisePerDifference * Quantile(differences, 0.5, scratch),
+                  Quantile(values, 0.5, scratch) - floor);
+}
+
+}  // namespace
 
 std::optional<double> FindFloor(std::span<const double> values) {
   if (values.empty()) return std::nullopt;
@@ -37,120 +101,78 @@ std::optional<double> FindFloor(std::span<const double> values) {
   return isFloor ? std::optional(lowest) : std::nullopt;
 }
 
-RunsOverFloor::RunsOverFloor(std::span<const double> values, double floor) : m_floor(floor) {
-  constexpr double kLeastPeakWidth = 3.0;
-  m_runs.reserve(values.size() / 2 + 1);
-  const double *point = values.data(), *const end = point + values.size();
-  while (point != end) {
-    if (!(*point > floor)) {
-      ++point;
-      continue;
-    }
-    Run run{.start = point, .lowest = *point};
-    const double* top = point;
-    for (; point != end && *point > floor; ++point) {
-      run.area += *point - floor;
-      run.lowest = std::min(run.lowest, *point);
-      if (*point > *top) top = point;
-    }
-    run.end = point;
-    run.top = *top;
-    const double half = 0.5 * (run.lowest + run.top);
-    const double *left = top, *right = top + 1;
-    while (left != run.start && left[-1] >= half) --left;
-    while (right != run.end && *right >= half) ++right;
-    run.upperWidth = static_cast<double>(right - left);
-    m_runs.push_back(run);
-  }
-  m_peakWidth = PeakWidth(m_runs, kLeastPeakWidth);
-}
-
-double RunsOverFloor::PeakWidth(std::span<const Run> runs, double leastWithoutPeaks) const {
-  constexpr double kStandsOut = 8.0;             // times as high as the median
-  constexpr std::size_t kMostRunsPerPeak = 100;  // where there are peaks
-  double area = 0.0, areaTimesWidth = 0.0;
-  std::vector<double> heights, scratch;
-  for (const Run& run : runs) {
+NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
+    : m_floor(floor), m_centre(values.data()) {
+  constexpr double kLeastWidth = 3.0;                          // where no peaks tell it
+  double area = 0.0, width = 0.0, place = 0.0, product = 0.0;  // the latter times the area
+  double shortest = std::numeric_limits<double>::infinity();
+  std::vector<double> heights;
+  ForEachRun(values, floor, [&](const Run& run) {
+    const double widthOfRun = run.WidthOfUpperHalf();
+    const auto placeOfRun = static_cast<double>(run.top - values.data());
     area += run.area;
-    areaTimesWidth += run.area * run.upperWidth;
-    heights.push_back(run.top - m_floor);
-  }
-  const double width = areaTimesWidth / area;
-  const double high = kStandsOut * Quantile(heights, 0.5, scratch);
-  const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= high; });
-  return kMostRunsPerPeak * peaks < runs.size() ? std::max(width, leastWithoutPeaks) : width;
+    width += run.area * widthOfRun;
+    place += run.area * placeOfRun;
+    product += run.area * widthOfRun * placeOfRun;
+    shortest = std::min(shortest, run.Foot());
+    heights.push_back(*run.top - floor);
+  });
+  if (heights.empty()) return;
+  width /= area;
+  place /= area;
+  const double size = static_cast<double>(values.size()), varianceOfPlaces = size * size / 12.0;
+  m_growth = std::max((product / area - width * place) / varianceOfPlaces, 0.0);
+  m_centre += std::lround(place);
+  m_peakWidth = HavePeaks(heights) ? width : std::max(width, kLeastWidth);
+  m_isLevel = shortest > kWidestPeak * m_peakWidth;
 }
 
-bool RunsOverFloor::IsLevel(const Run& run) const {
-  constexpr double kMostPeakWidths = 50.0;
-  return run.Foot() > kMostPeakWidths * m_peakWidth;
-}
-
-bool RunsOverFloor::AreLevels() const {
-  return std::ranges::all_of(m_runs, [this](const Run& run) { return IsLevel(run); });
-}
-
-std::optional<double> RunsOverFloor::NoiseWithin(std::span<const double> part) const {
+std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const {
   constexpr double kWidestNoise = 1.5;                         // in peak widths
   constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;  // of the runs that exceed the noise
   constexpr double kNothing = 1e-6;                            // of the highest peak
 
-  const double *const start = part.data(), *const end = start + part.size();
-  const auto first = std::ranges::upper_bound(m_runs, start, {}, &Run::end);
-  const auto last = std::ranges::lower_bound(first, m_runs.end(), end, {}, &Run::start);
-  if (first == last) return std::nullopt;
-  const std::span<const Run> runs(first, last);
-  const double widest = kWidestNoise * std::min(PeakWidth(runs, m_peakWidth), m_peakWidth);
-  double noise = 0.0, lowest = std::numeric_limits<double>::infinity();
+  double noise = 0.0, lowest = std::numeric_limits<double>::infinity(), highest = m_floor;
   std::vector<double> tops;
-  for (const Run& run : runs) {
-    if (IsLevel(run)) {
-      noise = std::max(noise, NoiseOfLevel({std::max(start, run.start), std::min(end, run.end)}));
-      continue;
+  ForEachRun(part, m_floor, [&](const Run& run) {
+    highest = std::max(highest, *run.top);
+    if (run.Foot() > kWidestPeak * m_peakWidth) {
+      noise = std::max(noise, NoiseOfLevel({run.start, run.end}, m_floor, m_peakWidth));
+      return;
     }
     lowest = std::min(lowest, run.lowest);
-    if (run.Foot() <= widest) tops.push_back(run.top);
-  }
+    const double peakWidth = m_peakWidth + m_growth * static_cast<double>(run.top - m_centre);
+    if (run.Foot() <= kWidestNoise * peakWidth) tops.push_back(*run.top);
+  });
+  if (highest == m_floor) return std::nullopt;
   const std::size_t above = std::max(part.size() / kPointsPerRun, kFewestRuns);
   if (tops.size() > above) {
-    const auto place = tops.begin() + static_cast<std::ptrdiff_t>(above);
-    std::ranges::nth_element(tops, place, std::greater());
-    noise = std::max(noise, *place - lowest);
+    const auto end = tops.begin() + static_cast<std::ptrdiff_t>(above);
+    std::ranges::nth_element(tops, end, std::greater());
+    noise = std::max(noise, *end - lowest);
   } else if (noise == 0.0 && !FindFloor(part)) {
     return std::nullopt;  // it is the middle of a wide peak
   }
   if (std::isfinite(lowest)) noise = std::max(noise, lowest - m_floor);
-  const double highest = std::ranges::max(runs, {}, &Run::top).top - m_floor;
-  return noise < kNothing * highest ? 0.0 : noise;
-}
-
-double RunsOverFloor::NoiseOfLevel(std::span<const double> values) const {
-  constexpr double kNoisePerDifference = 3.0 * 1.4826 / 1.4142;  // three standard deviations
-  const std::size_t distance = std::max<std::size_t>(std::lround(m_peakWidth), 1);
-  std::vector<double> differences, scratch;
-  for (std::size_t i = distance; i < values.size(); ++i) {
-    differences.push_back(std::abs(values[i] - values[i - distance]));
-  }
-  return std::min(kNoisePerDifference * Quantile(differences, 0.5, scratch),
-                  Quantile(values, 0.5, scratch) - m_floor);
+  return noise < kNothing * (highest - m_floor) ? 0.0 : noise;
 }
 
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y) {
   constexpr std::size_t kPointsPerSegment = 5000;
   const std::optional<double> floor = FindFloor(y);
   if (!floor) return std::nullopt;
-  const RunsOverFloor runs(y, *floor);
-  if (runs.AreLevels()) return std::nullopt;
+  const NoiseOverFloor noise(y, *floor);
+  if (noise.IsOfLevel()) return std::nullopt;
   const std::size_t count = std::max<std::size_t>(y.size() / kPointsPerSegment, 1);
-  NoiseCurve noise;
+  NoiseCurve curve;
   for (std::size_t k = 0; k < count; ++k) {
     const std::size_t first = y.size() * k / count, size = y.size() * (k + 1) / count - first;
-    const std::optional<double> level = runs.NoiseWithin(y.subspan(first, size));
+    const std::optional<double> level = noise.Within(y.subspan(first, size));
     if (!level) continue;
-    noise.positions.push_back(x[first + size / 2]);
-    noise.levels.push_back(*level);
+    curve.positions.push_back(x[first + size / 2]);
+    curve.levels.push_back(*level);
   }
-  return noise.levels.empty() ? std::nullopt : std::optional(noise);
+  return curve.levels.empty() ? std::nullopt : std::optional(curve);
 }
 
 double MeanNoiseOverFloor(std::span<const double> y) {

@@ -2,7 +2,6 @@
 
 #include <optional>
 #include <span>
-#include <vector>
 
 #include "qtx/noise/internal/NoiseCurve.h"
 
@@ -16,36 +15,26 @@ namespace ZELM::QTX::internal {
 // The floor of values of that kind: more than ten of them, and more than a fifth, lie on it.
 std::optional<double> FindFloor(std::span<const double> values);
 
-// What rises from the floor of a spectrum: runs of points with blank ones on either side.
-class RunsOverFloor {
+// The noise in the parts of a spectrum. The width of its peaks tells what is noise.
+class NoiseOverFloor {
  public:
   // The floor is the lowest of the values, which must outlive this object.
-  RunsOverFloor(std::span<const double> values, double floor);
+  NoiseOverFloor(std::span<const double> values, double floor);
 
-  // Whether all of them are levels that have a noise of their own.
-  bool AreLevels() const;
+  // Whether the spectrum is a level with a noise of its own, wherever it is not blank.
+  bool IsOfLevel() const { return m_isLevel; }
   // The height above the floor that noise hardly exceeds in a part of the values, about three
-  // standard deviations; 0 under clean peaks. Nothing when the part is blank, or too full of a wide
-  // peak to tell.
-  std::optional<double> NoiseWithin(std::span<const double> part) const;
+  // standard deviations; 0 under clean peaks. Nothing when the part is blank, or the middle of a
+  // wide peak.
+  std::optional<double> Within(std::span<const double> part) const;
 
  private:
-  struct Run {
-    const double *start = nullptr, *end = nullptr;
-    double top = 0.0, lowest = 0.0;  // of its values
-    double upperWidth = 0.0;         // of the part around the top that reaches half its height
-    double area = 0.0;
-
-    double Foot() const { return static_cast<double>(end - start); }
-  };
-
-  double PeakWidth(std::span<const Run> runs, double leastWithoutPeaks) const;
-  bool IsLevel(const Run& run) const;
-  double NoiseOfLevel(std::span<const double> values) const;
-
-  std::vector<Run> m_runs;
   double m_floor;
-  double m_peakWidth = 0.0;  // of the whole spectrum, in points as all widths
+  // The width of the peaks at the centre of the signal, in points, and by how much they are wider
+  // one point later.
+  const double* m_centre;
+  double m_peakWidth = 0.0, m_growth = 0.0;
+  bool m_isLevel = true;
 };
 
 // The noise along the positions x of a spectrum. Nothing when the spectrum does not lie on its
