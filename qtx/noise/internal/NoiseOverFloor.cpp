@@ -14,9 +14,9 @@
 //      their areas as weights, is that of the peaks. It comes from the whole spectrum, since a part
 //      without peaks would take the width of its noise.
 //   2. Along many axes, such as that of a flight time, peaks widen steadily. The slope is the
-//      covariance of width and place, divided by the variance of places that lie all along the
-//      axis. So it counts in full where peaks lie everywhere, and hardly where they lie in one
-//      place and noise in the others.
+//      covariance of width and place over the variance of the places, which counts at least as if
+//      they lay all along the axis. So there is hardly a slope where the peaks lie in one place,
+//      and only the noise in the others could tell it.
 //   3. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
 //      high as their median. Where hardly more are, as in a blank scan, there are no peaks. They
 //      would be three points wide at least.
@@ -103,8 +103,9 @@ std::optional<double> FindFloor(std::span<const double> values) {
 
 NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
     : m_floor(floor), m_centre(values.data()) {
-  constexpr double kLeastWidth = 3.0;                          // where no peaks tell it
-  double area = 0.0, width = 0.0, place = 0.0, product = 0.0;  // the latter times the area
+  constexpr double kLeastWidth = 3.0;  // where no peaks tell it
+  // Sums over all runs, the latter four with their areas as weights, and then means.
+  double area = 0.0, width = 0.0, place = 0.0, product = 0.0, square = 0.0;
   double shortest = std::numeric_limits<double>::infinity();
   std::vector<double> heights;
   ForEachRun(values, floor, [&](const Run& run) {
@@ -114,14 +115,15 @@ NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
     width += run.area * widthOfRun;
     place += run.area * placeOfRun;
     product += run.area * widthOfRun * placeOfRun;
+    square += run.area * placeOfRun * placeOfRun;
     shortest = std::min(shortest, run.Foot());
     heights.push_back(*run.top - floor);
   });
   if (heights.empty()) return;
-  width /= area;
-  place /= area;
-  const double size = static_cast<double>(values.size()), varianceOfPlaces = size * size / 12.0;
-  m_growth = std::max((product / area - width * place) / varianceOfPlaces, 0.0);
+  for (double* sum : {&width, &place, &product, &square}) *sum /= area;
+  const auto size = static_cast<double>(values.size());
+  const double variance = std::max(square - place * place, size * size / 12.0);
+  m_growth = std::max((product - width * place) / variance, 0.0);
   m_centre += std::lround(place);
   m_peakWidth = HavePeaks(heights) ? width : std::max(width, kLeastWidth);
   m_isLevel = shortest > kWidestPeak * m_peakWidth;
