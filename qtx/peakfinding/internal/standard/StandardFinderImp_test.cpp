@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "qtx/peakfinding/StandardFinderParameter.h"
+#include "qtx/testing/Axis.h"
 #include "qtx/testing/PeakSearch.h"
 
 namespace ZELM::QTX {
@@ -72,6 +73,18 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
     ASSERT_EQ(peaks.size(), 2u) << unit;
     EXPECT_NEAR(peaks[0].m_dMass, 1010.0, 0.01);
     EXPECT_NEAR(peaks[1].m_dMass, 1020.0, 0.01);
+  }
+}
+
+// On top of them the number of ions scatters far more than beside them.
+TEST(StandardFinder, KeepsWidePeaksOfCountedIonsWhole) {
+  for (const double sigma : {0.2, 1.0}) {
+    std::vector<double> y = Spectrum({{1030.0, sigma, 300.0}}, 6000);
+    std::mt19937 random(2);
+    for (double& ions : y) ions = std::poisson_distribution<int>(0.01 + ions)(random);
+    const Peaks peaks = DetectAt(internal::Axis(kFirstMass, kStep, 6000), y, Parameter());
+    ASSERT_EQ(peaks.size(), 1u) << sigma;
+    EXPECT_NEAR(peaks[0].m_dArea / (std::sqrt(2.0 * std::numbers::pi) * sigma), 300.0, 10.0);
   }
 }
 
