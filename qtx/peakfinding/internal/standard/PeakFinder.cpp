@@ -18,33 +18,6 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
-namespace {
-
-// The width in data points, to a factor of two, of the narrowest peaks that are more than the noise
-// on top of wide ones. A sum over as many points as a peak is wide rises most above the sums on
-// either side, in multiples of what white noise does there, which grows with the root of the width.
-// The noise on top of a peak of some thousand ions stays below a tenth of its multiple. Overlapping
-// isotopes reach that beside the wide peak that they make together.
-double NarrowestWidth(std::vector<double> sums) {
-  constexpr std::size_t kWidest = 256;  // beyond that backgrounds would count
-  std::vector<double> rises;            // of the sums over 1, 2, 4, ... points
-  double highest = 0.0;
-  for (std::size_t width = 1; width <= kWidest && 2 * width < sums.size(); width *= 2) {
-    double rise = 0.0;
-    for (std::size_t i = width; i + width < sums.size(); ++i) {
-      rise = std::max(rise, 2.0 * sums[i] - sums[i - width] - sums[i + width]);
-    }
-    rises.push_back(rise / std::sqrt(width));
-    highest = std::max(highest, rises.back());
-    for (std::size_t i = width; i < sums.size(); ++i) sums[i - width] += sums[i];
-    sums.resize(sums.size() - width);
-  }
-  const auto first = std::ranges::find_if(rises, [=](double r) { return r >= 0.1 * highest; });
-  return std::exp2(first - rises.begin());
-}
-
-}  // namespace
-
 int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y,
                              const Settings& settings) {
   m_x = std::move(x);
@@ -105,18 +78,27 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
   return std::max(SaturatingCast<int>(kSmoothedPart * width * PointsPerUnit()), 1);
 }
 
-// Measures the peak width, first with the smoothing for the narrowest peaks that there may be, and
-// then with the one that suits those it shows.
+// Measures the peak width, first with smoothings of 1, 2, 4, ... points until it holds, and then
+// with the one that suits it. Noise on top of wide peaks passes for clear peaks, too, but what is
+// left of it becomes wider with the smoothing.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
-  constexpr int kMostEstimates = 10;
+  constexpr int kWidest = 128, kMostEstimates = 10;
+  constexpr double kMostGrowth = 1.2;
   const double startMass = SettingOr(settings, &Settings::Get_StartMass, 0.0);
   const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
   const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
-  const int last = endMass != 0.0 ? std::max(FindIndex(endMass), first) : Size() - 1;
-  double points = NarrowestWidth({m_y.begin() + first, m_y.begin() + last + 1});
+  const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
+  Differentiate(1);
+  double points = MeasurePeakWidth(first, last), before = 0.0;
+  while ((points > kMostGrowth * before || 2.0 * kSmoothedPart * points < m_smoothingWidth) &&
+         2 * m_smoothingWidth <= std::min(kWidest, Size() / 4)) {
+    before = points;
+    Differentiate(2 * m_smoothingWidth);
+    points = MeasurePeakWidth(first, last);
+  }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);
-    if (!m_slope.empty() && width == m_smoothingWidth) return;
+    if (width == m_smoothingWidth) return;
     Differentiate(width);
     points = MeasurePeakWidth(first, last);
   }
