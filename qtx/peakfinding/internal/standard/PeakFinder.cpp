@@ -78,9 +78,9 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
   return std::max(SaturatingCast<int>(kSmoothedPart * width * PointsPerUnit()), 1);
 }
 
-// Measures the peak width, first with smoothings of 1, 2, 4, ... points until it holds, and then
-// with the one that suits it. Noise on top of wide peaks passes for clear peaks, too, but what is
-// left of it becomes wider with the smoothing.
+// Measures the peak width, first with the least of the smoothings 1, 2, 4, ... whose clear peaks
+// hold, and then with the one that suits them. Noise on top of wide peaks passes for clear peaks,
+// too, but becomes wider with the smoothing. Where no peaks hold, the first ones count.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
   constexpr int kWidest = 128, kMostEstimates = 10;
   constexpr double kMostGrowth = 1.2;
@@ -88,13 +88,14 @@ void CPeakFinder::FindSmoothing(const Settings& settings) {
   const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
   const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
   const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
-  Differentiate(1);
-  double points = MeasurePeakWidth(first, last), before = 0.0;
-  while ((points > kMostGrowth * before || 2.0 * kSmoothedPart * points < m_smoothingWidth) &&
-         2 * m_smoothingWidth <= std::min(kWidest, Size() / 4)) {
-    before = points;
-    Differentiate(2 * m_smoothingWidth);
-    points = MeasurePeakWidth(first, last);
+  double points = 0.0, before = 0.0;
+  bool holds = false;
+  for (int width = 1; !holds && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
+    Differentiate(width);
+    const double measured = MeasurePeakWidth(first, last);
+    holds = measured <= kMostGrowth * before && 2.0 * kSmoothedPart * measured >= width;
+    if (holds || points == 0.0) points = measured;
+    before = measured;
   }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);

@@ -88,17 +88,19 @@ TEST(StandardFinder, KeepsWidePeaksOfCountedIonsWhole) {
   }
 }
 
-TEST(StandardFinder, FindsWeakPeaksOfAGivenWidth) {
+TEST(StandardFinder, FindsWeakPeaks) {
   constexpr int kPeaks = 198;
-  std::vector<Gaussian> truth;
-  for (int k = 0; k < kPeaks; ++k) truth.push_back({1002.0 + 2.0 * k, 0.05, 60.0});
-  Parameter settings;
-  settings.Set_PeakWidth(0.05 * internal::kWidthOfSigma);
-  settings.Set_ThreshSN(3.0);
-  const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 40000));
-  EXPECT_GT(peaks.size(), 0.75 * kPeaks);
-  for (const auto& peak : peaks) {
-    EXPECT_NEAR(std::remainder(peak.m_dMass, 2.0), 0.0, 0.05) << peak.m_dMass;
+  for (const auto& [sigma, isWidthGiven] : {std::pair(0.05, true), {0.15, false}}) {
+    std::vector<Gaussian> truth;
+    for (int k = 0; k < kPeaks; ++k) truth.push_back({1002.0 + 2.0 * k, sigma, 60.0});
+    Parameter settings;
+    if (isWidthGiven) settings.Set_PeakWidth(sigma * internal::kWidthOfSigma);
+    settings.Set_ThreshSN(3.0);
+    const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 40000));
+    EXPECT_GT(peaks.size(), 0.75 * kPeaks) << sigma;
+    for (const auto& peak : peaks) {
+      EXPECT_NEAR(std::remainder(peak.m_dMass, 2.0), 0.0, sigma) << peak.m_dMass;
+    }
   }
 }
 
