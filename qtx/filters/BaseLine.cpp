@@ -36,19 +36,17 @@ struct CBaseLine::Segment {
   double noise = 0.0;
   bool isOnFloor = false;
 
-  std::span<const double> Of(const std::vector<double>& values) const {
-    return std::span(values).subspan(first, last - first + 1);
+  std::span<const double> Of(std::span<const double> values) const {
+    return values.subspan(first, last - first + 1);
   }
 
-  // Takes level and noise from the floor of the spectrum where the intensities lie on it. The noise
-  // hides a level between blank parts.
-  bool TakeFromFloor(std::span<const double> values, double floor, std::vector<double>& scratch) {
-    if (FindFloor(values) != floor) return false;
-    const std::optional<double> noiseOverFloor = NoiseOverFloor(values, floor);
-    const auto size = static_cast<double>(values.size());
-    const double blank = static_cast<double>(std::ranges::count(values, floor)) / size;
+  // Takes level and noise from the floor of the spectrum where the intensities lie on it.
+  bool TakeFromFloor(std::span<const double> y, double floor,
+                     std::optional<NoiseOverFloor>& ofSpectrum) {
+    if (FindFloor(Of(y)) != floor) return false;
+    if (!ofSpectrum) ofSpectrum.emplace(y, floor);
     level = floor;
-    noise = noiseOverFloor ? *noiseOverFloor : Quantile(values, 0.5 + 0.5 * blank, scratch) - floor;
+    noise = ofSpectrum->Within(Of(y)).value_or(0.0);
     return true;
   }
 };
@@ -216,11 +214,11 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
 
   globalNoise = 0.0;
   const double floor = Smallest(y);
+  std::optional<NoiseOverFloor> noiseOverFloor;
   std::vector<double> scratch;
   for (Segment& segment : range.segments) {
-    const std::span<const double> values = segment.Of(y);
-    segment.isOnFloor = segment.TakeFromFloor(values, floor, scratch);
-    if (!segment.isOnFloor) segment.level = Quantile(values, medianLevel, scratch);
+    segment.isOnFloor = segment.TakeFromFloor(y, floor, noiseOverFloor);
+    if (!segment.isOnFloor) segment.level = Quantile(segment.Of(y), medianLevel, scratch);
   }
   CFunction firstBaseLine;
   status = range.MakeBaseLine(firstBaseLine);
@@ -249,11 +247,10 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
   return range.MakeNoise(noise);
 }
 
-void CBaseLine::Measure(const std::vector<double>& y, double floor, int noiseMode,
-                        double medianLevel, double mass, Segment& segment) const {
+void CBaseLine::Measure(const std::vector<double>& y, int noiseMode, double medianLevel,
+                        double mass, Segment& segment) const {
   const std::span<const double> values = segment.Of(y);
   std::vector<double> scratch;
-  if (segment.TakeFromFloor(values, floor, scratch)) return;
   segment.level = Quantile(values, medianLevel, scratch);
   std::vector<double> residuals(values.begin(), values.end());
   for (double& residual : residuals) residual -= segment.level;
@@ -271,7 +268,9 @@ int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, C
   }
   if (!IsLevel(medianLevel)) return CQTXError::CENTRALSERVICES_MEDIANLEVEL;
 
-  const double floor = Smallest(std::span(y).first(count));
+  const std::span<const double> spectrum = std::span(y).first(count);
+  const double floor = Smallest(spectrum);
+  std::optional<NoiseOverFloor> noiseOverFloor;
   const int points = std::max(endIndex - startIndex, 1);
   const int segments = std::clamp(numberOfSegments, 1, points);
   const int length = points / segments;
@@ -282,9 +281,9 @@ int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, C
     const int end = k + 1 == segments ? startIndex + points : first + length;
     Segment& segment = range.segments.emplace_back(
         Segment{first, end - 1, m_calibrator->IndexToMass(first + (end - first) / 2)});
+    if (segment.TakeFromFloor(spectrum, floor, noiseOverFloor)) continue;
     const double endMass = std::min(m_calibrator->IndexToMass(end), range.endMass);
-    Measure(y, floor, noiseMode, medianLevel, 0.5 * (m_calibrator->IndexToMass(first) + endMass),
-            segment);
+    Measure(y, noiseMode, medianLevel, 0.5 * (m_calibrator->IndexToMass(first) + endMass), segment);
   }
   globalNoise = range.MeanNoise();
   const int status = range.MakeBaseLine(baseLine);

@@ -1,52 +1,94 @@
 #include "qtx/noise/internal/NoiseOverFloor.h"
 
 #include <algorithm>
-#include <iterator>
-#include <utility>
-#include <vector>
+#include <cmath>
+#include <functional>
+#include <limits>
 
 #include "qtx/numerics/internal/Averages.h"
 
-// Whatever is clearly narrower than the peaks is noise: single ions and their pulses, the tops of a
-// noise that was cut off, the steps of a digitizer.
+// A run of points above the floor is a peak, noise, or a level that has a noise of its own. Its
+// width tells which, and the heights of the noise tell where that ends:
 //
-//   1. Each run of points above the floor is a bump. Where peaks run into each other, the upper
-//      half of the highest tells their width. A bump that is far longer is a level with noise of
-//      its own.
-//   2. Most of the signal lies in peaks. So the mean of the widths, weighted by area, is theirs.
-//   3. Peaks widen towards their foot. So noise is a bump whose whole foot is hardly wider than the
-//      upper half of the peaks. A peak that shows no more is so low that it does no harm there.
-//   4. The lowest point of all is where the noise was cut off, and the tops of the noise tell how
-//      it goes on from there. Where next to none are left, it was cut off where it ends.
+//   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs, with
+//      their areas as weights, is that of the peaks. It comes from the whole spectrum, since a part
+//      without peaks would take the width of its noise.
+//   2. Along many axes, such as that of a flight time, peaks widen steadily. The slope is the
+//      covariance of width and place over the variance of the places, which counts at least as if
+//      they lay all along the axis. So there is hardly a slope where the peaks lie in one place,
+//      and only the noise in the others could tell it.
+//   3. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
+//      high as their median. Where hardly more are, as in a blank scan, there are no peaks. They
+//      would be three points wide at least.
+//   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
+//      half of the peaks is noise. A peak that shows no more is so low that it does no harm there.
+//      A run as wide as many peaks is a level.
+//   5. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
+//      point that is left. What was cut off below that point is noise as well.
+//   6. On a level, points a peak width apart differ by the noise, but for the lesser part of them
+//      that lies on peaks. Slopes hardly add to that.
 
 namespace ZELM::QTX::internal {
 namespace {
 
-constexpr double kDeviations = 3.0;
+constexpr double kWidestPeak = 50.0;  // in mean widths; what is wider is a level
 
-struct Bump {
-  double top, lowest;  // heights of its highest and its lowest point
-  double width, foot;  // of the upper half around the top and of the whole, in data points
-  double area = 0.0;
+struct Run {
+  const double *start, *end, *top;
+  double lowest, area;  // the latter above the floor
+
+  double Foot() const { return static_cast<double>(end - start); }
+
+  // How many points around the top reach half its height above the lowest one.
+  double WidthOfUpperHalf() const {
+    const double half = 0.5 * (lowest + *top);
+    const double *left = top, *right = top + 1;
+    while (left != start && left[-1] >= half) --left;
+    while (right != end && *right >= half) ++right;
+    return static_cast<double>(right - left);
+  }
 };
 
-Bump Measure(std::span<const double> values, double floor) {
-  const auto top = std::ranges::max_element(values);
-  const double lowest = std::ranges::min(values);
-  const auto isLow = [half = 0.5 * (lowest + *top)](double value) { return value < half; };
-  const auto end = std::find_if(top, values.end(), isLow);
-  const auto start = std::find_if(std::reverse_iterator(top), values.rend(), isLow).base();
-  const auto width = static_cast<double>(end - start), foot = static_cast<double>(values.size());
-  Bump bump{*top - floor, lowest - floor, width, foot};
-  for (const double value : values) bump.area += value - floor;
-  return bump;
+// Hands on one run after the other.
+template <class Take>
+void ForEachRun(std::span<const double> values, double floor, const Take& take) {
+  const double *point = values.data(), *const end = point + values.size();
+  while (point != end) {
+    if (!(*point > floor)) {
+      ++point;
+      continue;
+    }
+    const double *const start = point, *top = point;
+    double lowest = *point, area = 0.0;
+    for (; point != end && *point > floor; ++point) {
+      area += *point - floor;
+      lowest = std::min(lowest, *point);
+      if (*point > *top) top = point;
+    }
+    take(Run{start, point, top, lowest, area});
+  }
 }
 
-// The noise on a level, from its lower half, where no peaks are.
-double NoiseOfLevel(std::span<const double> values, double floor) {
-  std::vector<double> level, scratch;
-  std::ranges::copy_if(values, std::back_inserter(level), [=](double y) { return y > floor; });
-  return kDeviations * (Quantile(level, 0.5, scratch) - Quantile(level, 0.16, scratch));
+bool HavePeaks(std::vector<double>& heights) {
+  constexpr double kStandsOut = 8.0;  // times as high as the median
+  constexpr std::size_t kMostRunsPerPeak = 100;
+  const auto middle = heights.begin() + std::ssize(heights) / 2;
+  std::ranges::nth_element(heights, middle);
+  const double high = kStandsOut * *middle;
+  const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= high; });
+  return kMostRunsPerPeak * peaks >= heights.size();
+}
+
+// Three standard deviations, but no more than the height of the level.
+double NoiseOfLevel(std::span<const double> values, double floor, double peakWidth) {
+  constexpr double kNoisePerDifference = 3.0 * 1.4826 / 1.4142;
+  const std::size_t distance = std::max<std::size_t>(std::lround(peakWidth), 1);
+  std::vector<double> differences, scratch;
+  for (std::size_t i = distance; i < values.size(); ++i) {
+    differences.push_back(std::abs(values[i] - values[i - distance]));
+  }
+  return std::min(kNoisePerDifference * Quantile(differences, 0.5, scratch),
+                  Quantile(values, 0.5, scratch) - floor);
 }
 
 }  // namespace
@@ -59,60 +101,80 @@ std::optional<double> FindFloor(std::span<const double> values) {
   return isFloor ? std::optional(lowest) : std::nullopt;
 }
 
-std::optional<double> NoiseOverFloor(std::span<const double> values, double floor) {
-  constexpr double kMostPoints = 1000.0;       // of a bump that is no level
-  constexpr double kMostPeakWidths = 50.0;     // of the same
-  constexpr double kWidestNoise = 1.5;         // in peak widths
-  constexpr std::size_t kPointsPerBump = 200;  // normal noise has more bumps up to 2.6 deviations
-  constexpr double kNothing = 1e-6;            // of the highest peak
+NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
+    : m_floor(floor), m_centre(values.data()) {
+  constexpr double kLeastWidth = 3.0;  // where no peaks tell it
+  // Sums over all runs, the latter four with their areas as weights, and then means.
+  double area = 0.0, width = 0.0, place = 0.0, product = 0.0, square = 0.0;
+  double shortest = std::numeric_limits<double>::infinity();
+  std::vector<double> heights;
+  ForEachRun(values, floor, [&](const Run& run) {
+    const double widthOfRun = run.WidthOfUpperHalf();
+    const auto placeOfRun = static_cast<double>(run.top - values.data());
+    area += run.area;
+    width += run.area * widthOfRun;
+    place += run.area * placeOfRun;
+    product += run.area * widthOfRun * placeOfRun;
+    square += run.area * placeOfRun * placeOfRun;
+    shortest = std::min(shortest, run.Foot());
+    heights.push_back(*run.top - floor);
+  });
+  if (heights.empty()) return;
+  for (double* sum : {&width, &place, &product, &square}) *sum /= area;
+  const auto size = static_cast<double>(values.size());
+  const double variance = std::max(square - place * place, size * size / 12.0);
+  m_growth = std::max((product - width * place) / variance, 0.0);
+  m_centre += std::lround(place);
+  m_peakWidth = HavePeaks(heights) ? width : std::max(width, kLeastWidth);
+  m_isLevel = shortest > kWidestPeak * m_peakWidth;
+}
 
-  std::vector<Bump> bumps;
-  double area = 0.0, areaTimesWidth = 0.0;
-  const auto isAbove = [=](double value) { return value > floor; };
-  for (auto start = std::ranges::find_if(values, isAbove); start != values.end();) {
-    const auto end = std::find_if_not(start, values.end(), isAbove);
-    const Bump& bump = bumps.emplace_back(Measure({start, end}, floor));
-    area += bump.area;
-    areaTimesWidth += bump.area * bump.width;
-    start = std::find_if(end, values.end(), isAbove);
-  }
-  if (bumps.empty()) return 0.0;
+std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const {
+  constexpr double kWidestNoise = 1.5;                         // in peak widths
+  constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;  // of the runs that exceed the noise
+  constexpr double kNothing = 1e-6;                            // of the highest peak
 
-  const double peakWidth = areaTimesWidth / area;
-  const double longest = std::ranges::max(bumps, {}, &Bump::foot).foot;
-  if (longest > std::min(kMostPoints, kMostPeakWidths * peakWidth)) return std::nullopt;
-  std::vector<double> tops, scratch;
-  for (const Bump& bump : bumps) {
-    if (bump.foot <= kWidestNoise * peakWidth) tops.push_back(bump.top);
+  double noise = 0.0, lowest = std::numeric_limits<double>::infinity(), highest = m_floor;
+  std::vector<double> tops;
+  ForEachRun(part, m_floor, [&](const Run& run) {
+    highest = std::max(highest, *run.top);
+    if (run.Foot() > kWidestPeak * m_peakWidth) {
+      noise = std::max(noise, NoiseOfLevel({run.start, run.end}, m_floor, m_peakWidth));
+      return;
+    }
+    lowest = std::min(lowest, run.lowest);
+    const double peakWidth = m_peakWidth + m_growth * static_cast<double>(run.top - m_centre);
+    if (run.Foot() <= kWidestNoise * peakWidth) tops.push_back(*run.top);
+  });
+  if (highest == m_floor) return std::nullopt;
+  const std::size_t above = std::max(part.size() / kPointsPerRun, kFewestRuns);
+  if (tops.size() > above) {
+    const auto end = tops.begin() + static_cast<std::ptrdiff_t>(above);
+    std::ranges::nth_element(tops, end, std::greater());
+    noise = std::max(noise, *end - lowest);
+  } else if (noise == 0.0 && !FindFloor(part)) {
+    return std::nullopt;  // it is the middle of a wide peak
   }
-  const double lowest = std::ranges::min(bumps, {}, &Bump::lowest).lowest;
-  if (kPointsPerBump * tops.size() < values.size()) {
-    return lowest < kNothing * std::ranges::max(bumps, {}, &Bump::top).top ? 0.0 : lowest;
-  }
-  double height = Quantile(tops, 0.5, scratch) - lowest;
-  // Most tops may be single ions. They get exponentially rarer with their height, so that a quarter
-  // of them lies twice as high as a half.
-  if (height == 0.0) height = 0.5 * (Quantile(tops, 0.75, scratch) - lowest);
-  return std::max(lowest, kDeviations * height);
+  if (std::isfinite(lowest)) noise = std::max(noise, lowest - m_floor);
+  return noise < kNothing * (highest - m_floor) ? 0.0 : noise;
 }
 
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y) {
   constexpr std::size_t kPointsPerSegment = 5000;
   const std::optional<double> floor = FindFloor(y);
   if (!floor) return std::nullopt;
+  const NoiseOverFloor noise(y, *floor);
+  if (noise.IsOfLevel()) return std::nullopt;
   const std::size_t count = std::max<std::size_t>(y.size() / kPointsPerSegment, 1);
-  NoiseCurve noise;
-  bool isLevel = true;  // wherever it is not blank
+  NoiseCurve curve;
   for (std::size_t k = 0; k < count; ++k) {
-    const std::size_t first = y.size() * k / count, end = y.size() * (k + 1) / count;
-    const std::span<const double> values = y.subspan(first, end - first);
-    if (std::ranges::max(values) == *floor) continue;  // blank
-    const std::optional<double> level = NoiseOverFloor(values, *floor);
-    isLevel = isLevel && !level;
-    noise.positions.push_back(x[first + values.size() / 2]);
-    noise.levels.push_back(level ? *level : NoiseOfLevel(values, *floor));
+    const std::size_t first = y.size() * k / count, size = y.size() * (k + 1) / count - first;
+    const std::optional<double> level = noise.Within(y.subspan(first, size));
+    if (!level) continue;
+    curve.positions.push_back(x[first + size / 2]);
+    curve.levels.push_back(*level);
   }
-  return isLevel ? std::nullopt : std::optional(std::move(noise));
+  return curve.levels.empty() ? std::nullopt : std::optional(curve);
 }
 
 double MeanNoiseOverFloor(std::span<const double> y) {

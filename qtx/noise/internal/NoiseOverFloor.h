@@ -15,13 +15,30 @@ namespace ZELM::QTX::internal {
 // The floor of values of that kind: more than ten of them, and more than a fifth, lie on it.
 std::optional<double> FindFloor(std::span<const double> values);
 
-// The height above the floor that noise hardly exceeds in a part of such a spectrum, about three
-// standard deviations; 0 when the values are blank or clean peaks. Nothing where the part holds a
-// level of its own.
-std::optional<double> NoiseOverFloor(std::span<const double> values, double floor);
+// The noise in the parts of a spectrum. The width of its peaks tells what is noise.
+class NoiseOverFloor {
+ public:
+  // The floor is the lowest of the values, which must outlive this object.
+  NoiseOverFloor(std::span<const double> values, double floor);
 
-// The same along the positions x of a spectrum, and the noise of a level where there is one.
-// Nothing when the spectrum does not lie on its floor, or is a level wherever it is not blank.
+  // Whether the spectrum is a level with a noise of its own, wherever it is not blank.
+  bool IsOfLevel() const { return m_isLevel; }
+  // The height above the floor that noise hardly exceeds in a part of the values, about three
+  // standard deviations; 0 under clean peaks. Nothing when the part is blank, or the middle of a
+  // wide peak.
+  std::optional<double> Within(std::span<const double> part) const;
+
+ private:
+  double m_floor;
+  // The width of the peaks at the centre of the signal, in points, and by how much they are wider
+  // one point later.
+  const double* m_centre;
+  double m_peakWidth = 0.0, m_growth = 0.0;
+  bool m_isLevel = true;
+};
+
+// The noise along the positions x of a spectrum. Nothing when the spectrum does not lie on its
+// floor, or is a level wherever it is not blank.
 std::optional<NoiseCurve> FindNoiseOverFloor(std::span<const double> x, std::span<const double> y);
 // The mean of that, or 0 without any.
 double MeanNoiseOverFloor(std::span<const double> y);

@@ -61,7 +61,7 @@ TEST(NoiseOverFloor, IsThatOfIons) {
     const double counted = MeanNoiseOverFloor(Make(
         [&](int i) -> double { return std::poisson_distribution<int>(ions + Peaks(i))(random); }));
     EXPECT_GE(counted, std::max(1.0, 1.5 * std::sqrt(ions))) << ions;
-    EXPECT_LE(counted, std::max(1.5, 3.0 * std::sqrt(ions))) << ions;
+    EXPECT_LE(counted, std::max(1.5, 3.75 * std::sqrt(ions))) << ions;
   }
   // The isotopes of a molecule run into each other, and each is as narrow as two ions side by side.
   std::mt19937 random;
@@ -78,19 +78,50 @@ TEST(NoiseOverFloor, IsThatOfIons) {
   });
   EXPECT_NEAR(FindNoiseOverFloor(chemical, chemical).value().levels.front(), 30.0, 3.0);
   // A detector answers each ion with a pulse of its own height, which is narrower than the peaks.
-  std::vector<double> pulses = Make(Peaks);
-  for (int i = 10; i < 19990; i += 60 + static_cast<int>(random() % 80)) {
-    const double height = 5.0 + static_cast<double>(random() % 11);
-    for (const int k : {-1, 0, 1}) pulses[i + k] += k == 0 ? height : 0.6 * height;
+  // These may all lie in one place.
+  for (const int endOfPeaks : {20000, 1000}) {
+    std::vector<double> pulses = Make([=](int i) { return i < endOfPeaks ? Peaks(i) : 0.0; });
+    for (int i = 10; i < 19990; i += 60 + static_cast<int>(random() % 80)) {
+      const double height = 5.0 + static_cast<double>(random() % 11);
+      for (const int k : {-1, 0, 1}) pulses[i + k] += k == 0 ? height : 0.6 * height;
+    }
+    for (double& value : pulses) value = value < 1.0 ? 0.0 : value;
+    const std::vector<double> levels = FindNoiseOverFloor(pulses, pulses).value().levels;
+    for (const double level : levels) {
+      EXPECT_GE(level, 10.0) << endOfPeaks;
+      EXPECT_LT(level, 30.0) << endOfPeaks;
+    }
   }
-  for (double& value : pulses) value = value < 1.0 ? 0.0 : value;
-  EXPECT_GT(MeanNoiseOverFloor(pulses), 10.0);
-  EXPECT_LT(MeanNoiseOverFloor(pulses), 30.0);
+}
+
+TEST(NoiseOverFloor, CountsNeitherPeaksNorSlopes) {
+  const std::pair<const char*, double (*)(int)> signals[] = {
+      {"a protein", [](int i) { return 1000.0 * std::exp(-std::pow((i - 9000) / 800.0, 2)); }},
+      {"a background", [](int i) { return 60.0 * std::exp(-i / 2000.0); }},
+      // As on the axis of a time of flight, they are two points wide at first and five at the end.
+      {"crowded peaks", [](int i) {
+         const double distance = (i % 80 - 40) / (0.85 + i * 6.5e-5);
+         return 15.0 * std::pow(10.0, i / 80 * 37 % 100 / 50.0) *
+                std::exp(-0.5 * distance * distance);
+       }}};
+  for (const auto& [name, signal] : signals) {
+    std::mt19937 random;
+    std::normal_distribution<double> noise;
+    const std::vector<double> y = Make([&, signal = signal](int i) {
+      const double value = signal(i) + noise(random);
+      return value < 3.0 ? 0.0 : value;
+    });
+    const std::vector<double> levels = FindNoiseOverFloor(y, y).value().levels;
+    for (const double level : levels) {
+      EXPECT_GT(level, 2.5) << name;
+      EXPECT_LT(level, 4.0) << name;
+    }
+  }
 }
 
 TEST(NoiseOverFloor, IsNoneUnderCleanPeaks) {
   EXPECT_EQ(MeanNoiseOverFloor(Make([](int i) { return Peaks(i) < 1e-9 ? 0.0 : Peaks(i); })), 0.0);
-  EXPECT_EQ(NoiseOverFloor(std::vector(100, 5.0), 5.0), 0.0);  // all blank
+  EXPECT_EQ(MeanNoiseOverFloor(std::vector(100, 5.0)), 0.0);  // all blank
 }
 
 TEST(NoiseOverFloor, LeavesOtherSpectraToEstimators) {

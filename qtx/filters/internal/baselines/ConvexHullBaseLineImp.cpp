@@ -122,10 +122,12 @@ int FilterWithNoise(const std::vector<double>* x, std::vector<double>* y,
 void CConvexHullBaseLineV2Imp::Filter(std::vector<double>* x, std::vector<double>* y, int& error) {
   const auto estimateNoise = [&](SpectrumAxis& axis, double oneCount,
                                  const std::optional<NoiseCurve>& overFloor) {
-    if (overFloor) return SetNoise(*overFloor, {.minimalNoise = oneCount}, m_result);
     using Settings = CConvexHullV2BaseLineParameter;
     const bool logScaling = SettingOr(m_parameter, &Settings::Get_LogScalingForNoise,
                                       Settings::kDefaultLogScalingForNoise);
+    if (overFloor && !logScaling) {
+      return SetNoise(*overFloor, {.minimalNoise = oneCount}, m_result);
+    }
     const unsigned int maxSegments = SettingOr(m_parameter, &Settings::Get_MaxSegmentsForNoise,
                                                Settings::kDefaultMaxSegmentsForNoise);
     double noise = 0.0;

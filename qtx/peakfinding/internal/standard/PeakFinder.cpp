@@ -44,20 +44,22 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-// From the third derivative, in which peaks play the least part. Over two points on either side it
-// also shows the noise of smoothed spectra. In a short scan, and where the noise was cut off, there
-// is too little between the peaks for that, and what is left over the floor may tell more. Where
+// From what rises over the floor of the spectrum, where it lies on one. Else from the third
+// derivative, in which peaks play the least part. Over two points on either side it also shows the
+// noise of smoothed spectra; in a short scan there is too little between the peaks for that. Where
 // the peak width is known, smoothing takes more of the peaks away, and the lower answer counts.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   constexpr int kShortScan = 200;
-  const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
-  const double overFloor = MeanNoiseOverFloor(m_y);
-  const bool isMostlyPeaks = overFloor > 0.0 || Size() < kShortScan;
-  const int width = isMostlyPeaks ? 1 : 2;
-  m_estimatedNoise = std::max(overFloor, IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount));
-  if (!m_slope.empty()) {
-    const double noise = IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true);
-    m_estimatedNoise = std::min(m_estimatedNoise, noise);
+  m_estimatedNoise = MeanNoiseOverFloor(m_y);
+  if (m_estimatedNoise == 0.0) {
+    const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
+    const int width = Size() < kShortScan ? 1 : 2;
+    m_estimatedNoise = IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount);
+    if (!m_slope.empty()) {
+      const double noise =
+          IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true, oneCount);
+      m_estimatedNoise = std::min(m_estimatedNoise, noise);
+    }
   }
   m_estimatedNoise =
       std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),
@@ -76,19 +78,24 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
   return std::max(SaturatingCast<int>(kSmoothedPart * width * PointsPerUnit()), 1);
 }
 
-// Measures the peak width, first with as little smoothing as shows clear peaks, and then with the
-// smoothing that suits them.
+// Measures the peak width, first with the least of the smoothings 1, 2, 4, ... whose clear peaks
+// hold, and then with the one that suits them. Noise on top of wide peaks passes for clear peaks,
+// too, but becomes wider with the smoothing. Where no peaks hold, the first ones count.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
   constexpr int kWidest = 128, kMostEstimates = 10;
+  constexpr double kMostGrowth = 1.2;
   const double startMass = SettingOr(settings, &Settings::Get_StartMass, 0.0);
   const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
   const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
   const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
-  Differentiate(1);
-  double points = MeasurePeakWidth(first, last);
-  while (points == 0.0 && 2 * m_smoothingWidth <= std::min(kWidest, Size() / 4)) {
-    Differentiate(2 * m_smoothingWidth);
-    points = MeasurePeakWidth(first, last);
+  double points = 0.0, before = 0.0;
+  bool holds = false;
+  for (int width = 1; !holds && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
+    Differentiate(width);
+    const double measured = MeasurePeakWidth(first, last);
+    holds = measured <= kMostGrowth * before && 2.0 * kSmoothedPart * measured >= width;
+    if (holds || points == 0.0) points = measured;
+    before = measured;
   }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);

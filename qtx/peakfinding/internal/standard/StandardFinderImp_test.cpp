@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "qtx/peakfinding/StandardFinderParameter.h"
+#include "qtx/testing/Axis.h"
 #include "qtx/testing/PeakSearch.h"
 
 namespace ZELM::QTX {
@@ -25,12 +26,13 @@ Peaks DetectAt(std::vector<double> x, std::vector<double> y, const Parameter& se
 }
 
 // Over a level with a normal noise of 10, and without a calibrator.
-Peaks DetectInNoise(const Parameter& settings, std::vector<double> y, double level = 0.0) {
+Peaks DetectInNoise(const Parameter& settings, std::vector<double> y, double level = 0.0,
+                    double unit = 1.0) {
   std::mt19937 random(9);
   std::normal_distribution<double> noise(level, 10.0);
   std::vector<double> x;
   for (double& intensity : y) {
-    intensity += noise(random);
+    intensity = unit * (intensity + noise(random));
     x.push_back(kFirstMass + kStep * x.size());
   }
   return DetectAt(x, y, settings);
@@ -74,18 +76,62 @@ TEST(StandardFinder, EstimatesNoiseAndWidthWithoutACalibrator) {
   }
 }
 
-TEST(StandardFinder, FindsWeakPeaksOfAGivenWidth) {
+// On top of them the number of ions scatters far more than beside them.
+TEST(StandardFinder, KeepsWidePeaksOfCountedIonsWhole) {
+  for (const double sigma : {0.2, 1.0}) {
+    std::vector<double> y = Spectrum({{1030.0, sigma, 300.0}}, 6000);
+    std::mt19937 random(2);
+    for (double& ions : y) ions = std::poisson_distribution<int>(0.01 + ions)(random);
+    const Peaks peaks = DetectAt(internal::Axis(kFirstMass, kStep, 6000), y, Parameter());
+    ASSERT_EQ(peaks.size(), 1u) << sigma;
+    EXPECT_NEAR(peaks[0].m_dArea / (std::sqrt(2.0 * std::numbers::pi) * sigma), 300.0, 10.0);
+  }
+}
+
+TEST(StandardFinder, FindsWeakPeaks) {
   constexpr int kPeaks = 198;
+  for (const auto& [sigma, isWidthGiven] : {std::pair(0.05, true), {0.15, false}}) {
+    std::vector<Gaussian> truth;
+    for (int k = 0; k < kPeaks; ++k) truth.push_back({1002.0 + 2.0 * k, sigma, 60.0});
+    Parameter settings;
+    if (isWidthGiven) settings.Set_PeakWidth(sigma * internal::kWidthOfSigma);
+    settings.Set_ThreshSN(3.0);
+    const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 40000));
+    EXPECT_GT(peaks.size(), 0.75 * kPeaks) << sigma;
+    for (const auto& peak : peaks) {
+      EXPECT_NEAR(std::remainder(peak.m_dMass, 2.0), 0.0, sigma) << peak.m_dMass;
+    }
+  }
+}
+
+TEST(StandardFinder, EstimatesTheNoiseForAGivenWidthInEveryUnit) {
   std::vector<Gaussian> truth;
-  for (int k = 0; k < kPeaks; ++k) truth.push_back({1002.0 + 2.0 * k, 0.05, 60.0});
+  for (int k = 0; k < 50; ++k) truth.push_back({1004.0 + 8.0 * k, 0.1, 500.0});
   Parameter settings;
-  settings.Set_PeakWidth(0.05 * internal::kWidthOfSigma);
+  settings.Set_PeakWidth(0.1 * internal::kWidthOfSigma);
   settings.Set_ThreshSN(3.0);
   const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 40000));
-  EXPECT_GT(peaks.size(), 0.75 * kPeaks);
-  for (const auto& peak : peaks) {
-    EXPECT_NEAR(std::remainder(peak.m_dMass, 2.0), 0.0, 0.05) << peak.m_dMass;
+  const Peaks scaled = DetectInNoise(settings, Spectrum(truth, 40000), 0.0, 1e-4);
+  ASSERT_EQ(peaks.size(), truth.size());
+  ASSERT_EQ(scaled.size(), truth.size());
+  EXPECT_NEAR(scaled[0].m_dSNRatio / peaks[0].m_dSNRatio, 1.0, 0.15);
+}
+
+TEST(StandardFinder, FindsNarrowPeaksWhereTheNoiseWasCutOff) {
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 100; ++k)
+    truth.push_back({1000.5 + k, 0.0127, 150.0 * std::pow(10.0, k * 37 % 100 / 50.0)});
+  std::vector<double> x, y = Spectrum(truth, 10000);
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0.0, 10.0);
+  for (double& intensity : y) {
+    intensity += noise(random);
+    if (intensity < 35.0) intensity = 0.0;
+    x.push_back(kFirstMass + kStep * x.size());
   }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_EQ(DetectAt(x, y, settings).size(), truth.size());
 }
 
 TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
