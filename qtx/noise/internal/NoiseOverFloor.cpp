@@ -102,7 +102,7 @@ std::optional<double> FindFloor(std::span<const double> values) {
 }
 
 NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
-    : m_floor(floor), m_centre(values.data()) {
+    : m_floor(floor), m_start(values.data()) {
   constexpr double kLeastWidth = 3.0;  // where no peaks tell it
   // Sums over all runs, the latter four with their areas as weights, and then means.
   double area = 0.0, width = 0.0, place = 0.0, product = 0.0, square = 0.0;
@@ -110,7 +110,7 @@ NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
   std::vector<double> heights;
   ForEachRun(values, floor, [&](const Run& run) {
     const double widthOfRun = run.WidthOfUpperHalf();
-    const auto placeOfRun = static_cast<double>(run.top - values.data());
+    const auto placeOfRun = static_cast<double>(run.top - m_start);
     area += run.area;
     width += run.area * widthOfRun;
     place += run.area * placeOfRun;
@@ -124,7 +124,7 @@ NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
   const auto size = static_cast<double>(values.size());
   const double variance = std::max(square - place * place, size * size / 12.0);
   m_growth = std::max((product - width * place) / variance, 0.0);
-  m_centre += std::lround(place);
+  m_centre = place;
   m_peakWidth = HavePeaks(heights) ? width : std::max(width, kLeastWidth);
   m_isLevel = shortest > kWidestPeak * m_peakWidth;
 }
@@ -143,7 +143,8 @@ std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const
       return;
     }
     lowest = std::min(lowest, run.lowest);
-    const double peakWidth = m_peakWidth + m_growth * static_cast<double>(run.top - m_centre);
+    const double distance = static_cast<double>(run.top - m_start) - m_centre;
+    const double peakWidth = m_peakWidth + m_growth * distance;
     if (run.Foot() <= kWidestNoise * peakWidth) tops.push_back(*run.top);
   });
   if (highest == m_floor) return std::nullopt;

@@ -30,10 +30,10 @@ class NoiseOverFloor {
 
  private:
   double m_floor;
-  // The width of the peaks at the centre of the signal, in points, and by how much they are wider
-  // one point later.
-  const double* m_centre;
-  double m_peakWidth = 0.0, m_growth = 0.0;
+  const double* m_start;
+  // In points: the centre of the signal, the width of the peaks there, and by how much they are
+  // wider one point later.
+  double m_centre = 0.0, m_peakWidth = 0.0, m_growth = 0.0;
   bool m_isLevel = true;
 };
 
