@@ -21,8 +21,8 @@
 //      high as their median. Where hardly more are, as in a blank scan, there are no peaks. They
 //      would be three points wide at least.
 //   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
-//      half of the peaks is noise. A peak that shows no more is so low that it does no harm there.
-//      A run as wide as many peaks is a level.
+//      half of the peaks is noise, unless all are lines of one point. A peak that shows no more is
+//      so low that it does no harm there. A run as wide as many peaks is a level.
 //   5. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
 //      point that is left. What was cut off below that point is noise as well.
 //   6. On a level, points a peak width apart differ by the noise, but for the lesser part of them
@@ -145,7 +145,7 @@ std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const
     lowest = std::min(lowest, run.lowest);
     const double distance = static_cast<double>(run.top - m_start) - m_centre;
     const double peakWidth = m_peakWidth + m_growth * distance;
-    if (run.Foot() <= kWidestNoise * peakWidth) tops.push_back(*run.top);
+    if (m_peakWidth > 1.0 && run.Foot() <= kWidestNoise * peakWidth) tops.push_back(*run.top);
   });
   if (highest == m_floor) return std::nullopt;
   const std::size_t above = std::max(part.size() / kPointsPerRun, kFewestRuns);

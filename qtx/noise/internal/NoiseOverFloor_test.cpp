@@ -122,6 +122,11 @@ TEST(NoiseOverFloor, CountsNeitherPeaksNorSlopes) {
 TEST(NoiseOverFloor, IsNoneUnderCleanPeaks) {
   EXPECT_EQ(MeanNoiseOverFloor(Make([](int i) { return Peaks(i) < 1e-9 ? 0.0 : Peaks(i); })), 0.0);
   EXPECT_EQ(MeanNoiseOverFloor(std::vector(100, 5.0)), 0.0);  // all blank
+  // Lines of one point, from 1 to 95 high.
+  EXPECT_LE(MeanNoiseOverFloor(Make([](int i) {
+              return i % 100 == 50 ? std::pow(10.0, i / 100 * 37 % 100 / 50.0) : 0.0;
+            })),
+            1.5);
 }
 
 TEST(NoiseOverFloor, LeavesOtherSpectraToEstimators) {
