@@ -18,8 +18,8 @@
 //      they lay all along the axis. So there is hardly a slope where the peaks lie in one place,
 //      and only the noise in the others could tell it.
 //   3. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
-//      high as their median. Where hardly more are, as in a blank scan, there are no peaks. They
-//      would be three points wide at least.
+//      high as their median. Where hardly more are among a hundred or more, as in a blank scan,
+//      there are no peaks. They would be three points wide at least.
 //   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
 //      half of the peaks is noise, unless all are lines of one point. A peak that shows no more is
 //      so low that it does no harm there. A run as wide as many peaks is a level.
@@ -76,7 +76,7 @@ bool HavePeaks(std::vector<double>& heights) {
   std::ranges::nth_element(heights, middle);
   const double high = kStandsOut * *middle;
   const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= high; });
-  return kMostRunsPerPeak * peaks >= heights.size();
+  return kMostRunsPerPeak * (peaks + 1) > heights.size();
 }
 
 // Three standard deviations, but no more than the height of the level.

@@ -118,20 +118,22 @@ TEST(StandardFinder, EstimatesTheNoiseForAGivenWidthInEveryUnit) {
 }
 
 TEST(StandardFinder, FindsNarrowPeaksWhereTheNoiseWasCutOff) {
-  std::vector<Gaussian> truth;
-  for (int k = 0; k < 100; ++k)
-    truth.push_back({1000.5 + k, 0.0127, 150.0 * std::pow(10.0, k * 37 % 100 / 50.0)});
-  std::vector<double> x, y = Spectrum(truth, 10000);
-  std::mt19937 random;
-  std::normal_distribution<double> noise(0.0, 10.0);
-  for (double& intensity : y) {
-    intensity += noise(random);
-    if (intensity < 35.0) intensity = 0.0;
-    x.push_back(kFirstMass + kStep * x.size());
+  for (const auto& [count, decades] : {std::pair(100, 2.0), {30, 0.0}}) {
+    std::vector<Gaussian> truth;
+    for (int k = 0; k < count; ++k)
+      truth.push_back({1000.5 + k, 0.0127, 150.0 * std::pow(10.0, k * 37 % 100 / 100.0 * decades)});
+    std::vector<double> x, y = Spectrum(truth, 100 * count);
+    std::mt19937 random;
+    std::normal_distribution<double> noise(0.0, 10.0);
+    for (double& intensity : y) {
+      intensity += noise(random);
+      if (intensity < 35.0) intensity = 0.0;
+      x.push_back(kFirstMass + kStep * x.size());
+    }
+    Parameter settings;
+    settings.Set_ThreshSN(3.0);
+    EXPECT_EQ(DetectAt(x, y, settings).size(), truth.size());
   }
-  Parameter settings;
-  settings.Set_ThreshSN(3.0);
-  EXPECT_EQ(DetectAt(x, y, settings).size(), truth.size());
 }
 
 TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
