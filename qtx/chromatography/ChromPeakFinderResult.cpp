@@ -1,6 +1,5 @@
 #include "qtx/chromatography/ChromPeakFinderResult.h"
 
-#include <algorithm>
 #include <numeric>
 #include <ostream>
 #include <type_traits>

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 #include <mutex>
-#include <numeric>
 #include <span>
 
 #include "qtx/classification/ClassificationDataContainer.h"

@@ -1,6 +1,4 @@
-#include <algorithm>
 #include <boost/make_shared.hpp>
-#include <ranges>
 
 #include "qtx/classification/Classification.h"
 #include "qtx/classification/clustering/ClusteringParameter.h"
@@ -8,6 +6,7 @@
 #include "qtx/classification/internal/MethodKinds.h"
 #include "qtx/classification/internal/Report.h"
 #include "qtx/classification/methods/ClassificationMethodParameterSVM.h"
+#include "qtx/classification/methods/internal/TrainingData.h"
 #include "qtx/foundation/internal/LongOperation.h"
 
 namespace ZELM::QTX {
@@ -33,15 +32,6 @@ bool WantsDistanceMatrix(const Parameter& parameter) {
   return neighbours != nullptr && neighbours->Get_CreateDistanceMatrix();
 }
 
-// Whether there are vectors, all of one length above 0.
-bool IsTable(const std::vector<CClassification::Rows>& data) {
-  auto rows = data | std::views::join;
-  if (rows.begin() == rows.end()) return false;
-  const std::size_t length = rows.begin()->size();
-  return length > 0 &&
-         std::ranges::all_of(rows, [&](const auto& row) { return row.size() == length; });
-}
-
 }  // namespace
 
 ERRORCODES CClassification::Set_MethodParameter(const Parameter& parameter) {
@@ -62,7 +52,9 @@ ERRORCODES CClassification::ApplyMethod(std::ostream* const stream, IProgressEve
       (parameter->Get_ClusteringParameter() == nullptr && !DecidesWithoutClustering(*parameter))) {
     return CQTXError::CCLASSIFICATION_PARAMETER_OBJECT_MISSING;
   }
-  if (!IsTable(m_preparedData)) return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
+  if (FeatureCountOf(m_preparedData).value_or(0) == 0) {
+    return CQTXError::CCLASSIFICATION_SPECTRA_DATA;
+  }
 
   const auto data = boost::make_shared<CClassificationDataContainer>(m_preparedData);
   data->SetSubClasses(m_subClasses);

@@ -1,11 +1,9 @@
 #include "qtx/compounds/CompoundDetectionResult.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "qtx/chromatography/ChromPeakFinderResult.h"
-#include "qtx/compounds/internal/CompoundEditor.h"
 #include "qtx/foundation/internal/MassConstants.h"
 
 namespace ZELM::QTX {

@@ -1,6 +1,7 @@
 #include "qtx/chromatography/internal/ChromPeakValues.h"
 #include "qtx/chromatography/internal/XmlNumbers.h"
 #include "qtx/compounds/CompoundDetectionResult.h"
+#include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
 
@@ -21,33 +22,10 @@ constexpr const char* kCharge = "CHARGE";
 constexpr const char* kHighestIndex = "HIGHEST_PEAK";
 constexpr const char* kPolarity = "POLARITY";
 
-template <class Write>
-void WriteChild(CMarkupSTL& xml, const char* tag, Write write) {
-  xml.AddChildElem(tag);
-  xml.IntoElem();
-  write();
-  xml.OutOfElem();
-}
-
-// Reads the next child with the tag, if there is one.
-template <class Read>
-bool ReadChild(CMarkupSTL& xml, const char* tag, Read read) {
-  if (!xml.FindChildElem(tag)) return false;
-  xml.IntoElem();
-  read();
-  xml.OutOfElem();
-  return true;
-}
-
-template <class Read>
-void ReadChildren(CMarkupSTL& xml, const char* tag, Read read) {
-  while (ReadChild(xml, tag, read)) continue;
-}
-
 }  // namespace
 
 void CCompoundIsotope::GetAsXML(CMarkupSTL& xml) const {
-  WriteChild(xml, kIsotope, [&] {
+  XmlWriter(xml).Element(kIsotope, [&] {
     AddXmlNumber(xml, kAverageMass, Get_AverageMass());
     AddXmlNumber(xml, kStdDevMass, Get_StdDevMass());
     m_chromPeak.GetAsXML(xml);
@@ -57,14 +35,16 @@ void CCompoundIsotope::GetAsXML(CMarkupSTL& xml) const {
 CCompoundIsotope::CCompoundIsotope(CMarkupSTL& xml, CQTXError::ERRORCODES& error) {
   ReadXmlNumber(xml, kAverageMass, m_averageMass);
   ReadXmlNumber(xml, kStdDevMass, m_stdDevMass);
-  ReadChild(xml, kChromPeakTag, [&] { m_chromPeak = tagChromPeakFinderResult(xml, error); });
+  const XmlReader reader(xml, error);
+  reader.OptionalElement(kChromPeakTag,
+                         [&] { m_chromPeak = tagChromPeakFinderResult(xml, error); });
   m_hasChromPeak =
       !AllFields(chrom_peak::kValues, [&](const auto& value) { return !value.IsSet(m_chromPeak); });
 }
 
 void CCompoundChargeState::GetAsXML(CMarkupSTL& xml) const {
-  WriteChild(xml, kChargeState, [&] {
-    WriteChild(xml, kIsotopes, [&] {
+  XmlWriter(xml).Element(kChargeState, [&] {
+    XmlWriter(xml).Element(kIsotopes, [&] {
       for (const CCompoundIsotope& isotope : m_isotopes) isotope.GetAsXML(xml);
     });
     AddXmlNumber(xml, kMonoIsotopicIndex, m_monoIsotopicIndex);
@@ -77,8 +57,9 @@ void CCompoundChargeState::GetAsXML(CMarkupSTL& xml) const {
 }
 
 CCompoundChargeState::CCompoundChargeState(CMarkupSTL& xml, CQTXError::ERRORCODES& error) {
-  ReadChild(xml, kIsotopes, [&] {
-    ReadChildren(xml, kIsotope, [&] { m_isotopes.push_back(CCompoundIsotope(xml, error)); });
+  const XmlReader reader(xml, error);
+  reader.OptionalElement(kIsotopes, [&] {
+    reader.ForEach(kIsotope, [&] { m_isotopes.push_back(CCompoundIsotope(xml, error)); });
   });
   ReadXmlNumber(xml, kMonoIsotopicIndex, m_monoIsotopicIndex);
   ReadXmlNumber(xml, kDistance, m_distanceOfIsotopes);
@@ -90,16 +71,17 @@ CCompoundChargeState::CCompoundChargeState(CMarkupSTL& xml, CQTXError::ERRORCODE
 }
 
 void CCompound::GetAsXML(CMarkupSTL& xml) const {
-  WriteChild(xml, kCompound, [&] {
+  XmlWriter(xml).Element(kCompound, [&] {
     for (const CCompoundChargeState& state : m_states) state.GetAsXML(xml);
     m_merged.mostIntense.GetAsXML(xml);
   });
 }
 
 CCompound::CCompound(CMarkupSTL& xml, CQTXError::ERRORCODES& error) {
-  ReadChildren(xml, kChargeState, [&] { m_states.push_back(CCompoundChargeState(xml, error)); });
-  ReadChild(xml, kChromPeakTag,
-            [&] { m_merged.mostIntense = tagChromPeakFinderResult(xml, error); });
+  const XmlReader reader(xml, error);
+  reader.ForEach(kChargeState, [&] { m_states.push_back(CCompoundChargeState(xml, error)); });
+  reader.OptionalElement(kChromPeakTag,
+                         [&] { m_merged.mostIntense = tagChromPeakFinderResult(xml, error); });
 }
 
 void CCompoundDetectionResult::GetAsXML(std::string& document) const {
@@ -114,7 +96,7 @@ CCompoundDetectionResult::CCompoundDetectionResult(const std::string& document,
   if (error != CQTXError::QTX_OK) return;
   CMarkupSTL xml(document.c_str());
   if (!xml.FindElem(kRoot)) return;
-  ReadChildren(xml, kCompound, [&] { m_compounds.push_back(CCompound(xml, error)); });
+  XmlReader(xml, error).ForEach(kCompound, [&] { m_compounds.push_back(CCompound(xml, error)); });
 }
 
 }  // namespace ZELM::QTX

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <boost/algorithm/string/replace.hpp>
 
 #include "qtx/datainput/DataInput.h"
 #include "qtx/datainput/internal/TextReader.h"
@@ -115,13 +116,7 @@ void SplitString(const std::string& text, std::vector<std::string>& tokens,
 }
 
 void ReplaceSymbolsInString(std::string pattern, std::string replacement, std::string& text) {
-  if (pattern.empty()) return;
-  std::string replaced;
-  std::size_t done = 0;
-  for (std::size_t at; (at = text.find(pattern, done)) != text.npos; done = at + pattern.size()) {
-    replaced.append(text, done, at - done).append(replacement);
-  }
-  text = replaced.append(text, done);
+  boost::algorithm::replace_all(text, pattern, replacement);
 }
 
 }  // namespace ZELM::QTX

@@ -1,6 +1,5 @@
 #include "qtx/precursorselection/PrecSelRules.h"
 
-#include <algorithm>
 #include <limits>
 #include <new>
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
-#include <utility>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/calibration/TOFCalibrationConstants.h"

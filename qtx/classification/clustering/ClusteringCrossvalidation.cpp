@@ -29,9 +29,7 @@ void PrintFold(const Report& report, const Verdicts::IndexLists& training,
                const Verdicts::IndexLists& test, const Verdicts& fold) {
   for (const auto& [name, lists] : {std::pair{"Training ", &training}, {"Test ", &test}}) {
     for (std::size_t c = 0; c < lists->size(); ++c) {
-      report << kPrefix << name << c << ": ";
-      for (const unsigned int row : (*lists)[c]) report << row << " ";
-      report << std::endl;
+      report << kPrefix << name << c << ": " << TextOf((*lists)[c]) << std::endl;
     }
   }
   for (std::size_t c = 0; c < test.size(); ++c) {

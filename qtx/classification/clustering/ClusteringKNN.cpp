@@ -58,9 +58,7 @@ CClusteringParameterKNN CClusteringKNN::ParameterOrDefault() const {
 bool CClusteringKNN::HoldMembers(const CClassificationDataContainer::Data& members) {
   const Columns columns = SelectedFeatures::AllColumns(members);
   for (const Rows& vectors : members) {
-    for (const std::vector<double>& vector : vectors) {
-      if (vector.size() != columns.size()) return false;
-    }
+    if (!AreAllOfLength(vectors, columns.size())) return false;
   }
   m_vRowsPerClass = SelectedFeatures::AllRows(members);
   m_members = *SelectedFeatures::Of(members, m_vRowsPerClass, columns);

@@ -29,12 +29,13 @@ inline double SquaredFeatureDistance(std::span<const double> a, std::span<const 
   return sum;
 }
 
+inline bool AreAllOfLength(std::span<const std::vector<double>> vectors, std::size_t length) {
+  return std::ranges::all_of(vectors, [=](const auto& vector) { return vector.size() == length; });
+}
+
 // The length that all vectors have; none when they differ or there are no vectors.
 inline std::optional<std::size_t> CommonFeatureCount(std::span<const std::vector<double>> vectors) {
-  if (vectors.empty()) return std::nullopt;
-  for (const std::vector<double>& vector : vectors) {
-    if (vector.size() != vectors.front().size()) return std::nullopt;
-  }
+  if (vectors.empty() || !AreAllOfLength(vectors, vectors.front().size())) return std::nullopt;
   return vectors.front().size();
 }
 

@@ -2,10 +2,19 @@
 
 #include <memory>
 #include <ostream>
+#include <span>
+#include <string>
 
 #include "qtx/foundation/internal/PlainNumbers.h"
 
 namespace ZELM::QTX::internal {
+
+// The numbers, each with a blank behind it.
+inline std::string TextOf(std::span<const unsigned int> numbers) {
+  std::string text;
+  for (const unsigned int number : numbers) text += std::to_string(number) + " ";
+  return text;
+}
 
 // Text for a stream of the host, which may be missing: it then goes nowhere. The stream has its own
 // locale again when the last copy of the report is gone.

@@ -1,7 +1,6 @@
 #include "qtx/classification/internal/SplitRun.h"
 
 #include <algorithm>
-#include <numeric>
 #include <ranges>
 #include <string>
 
@@ -15,12 +14,6 @@ using ERRORCODES = CQTXError::ERRORCODES;
 
 constexpr const char* kSeparator =
     " ****************************************************************\n";
-
-std::string TextOf(const Indices& indices) {
-  std::string text;
-  for (const unsigned int index : indices) text += std::to_string(index) + " ";
-  return text;
-}
 
 std::span<IndexLists> AppendTables(const Indices& rowsPerClass, SplitRun::Decisions& tables) {
   for (const unsigned int rows : rowsPerClass) {

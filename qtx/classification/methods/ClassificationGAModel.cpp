@@ -1,7 +1,6 @@
 #include "qtx/classification/methods/ClassificationGAModel.h"
 
 #include <algorithm>
-#include <numeric>
 #include <optional>
 #include <ostream>
 

@@ -86,9 +86,7 @@ ClonePtr<CClusteringParameter> StartClustering(const Parameter& parameter,
   if (!weights.empty()) {
     CClassificationMethodGA::SelectBestColumns(weights, parameter.Get_MaximalModelSize(), columns);
   }
-  report << "Model for automatic cluster size determination: ";
-  for (const unsigned int column : columns) report << column << " ";
-  report << std::endl;
+  report << "Model for automatic cluster size determination: " << TextOf(columns) << std::endl;
   CClusteringParameterCentroid sized = *automatic;
   sized.Set_MaximalClusterSize(
       sized.CalculateOptimalClusterSize(data, columns, report.Stream(), sized.kWholeScan));

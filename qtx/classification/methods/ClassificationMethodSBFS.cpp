@@ -46,9 +46,7 @@ FloatingSearch::Subset StartSubset(const std::vector<double>& scores, bool isFor
 void PrintSubset(const Report& report, const CClassificationModelMethodSBFS& model,
                  const CClassificationDataContainer& data) {
   report << kReportRule << "\nFitness= " << model.Get_AtanFitness() << " (" << model.Get_Fitness()
-         << ")\n Peak Indices: ";
-  for (const unsigned int column : model.Get_BestColumns()) report << column << " ";
-  report << std::endl;
+         << ")\n Peak Indices: " << TextOf(model.Get_BestColumns()) << std::endl;
   Verdicts verdicts(data.size());
   if (model.Classify(data, verdicts.correct, verdicts.wrong, verdicts.unclassified,
                      verdicts.results, nullptr, nullptr) != CQTXError::QTX_OK) {

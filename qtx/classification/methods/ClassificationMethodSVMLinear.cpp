@@ -160,9 +160,7 @@ ERRORCODES Check(const Parameter& parameter, const CClustering::SharedData& data
 ERRORCODES PrintModel(const Report& report, const CClassificationModelMethodSVMLinear& model,
                       const CClassificationDataContainer& data) {
   PrintFitness(report, model);
-  report << " Peak Indices: ";
-  for (const unsigned int column : model.Get_BestColumns()) report << column << " ";
-  report << std::endl;
+  report << " Peak Indices: " << TextOf(model.Get_BestColumns()) << std::endl;
   const ERRORCODES error = PrintVerdicts(report, model, data);
   if (error == CQTXError::QTX_OK && model.Get_Clustering() != nullptr) {
     model.Get_Clustering()->PrintCluster(*report.Stream(), data.GetSubClassDescription());

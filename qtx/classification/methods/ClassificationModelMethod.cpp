@@ -5,6 +5,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "qtx/classification/internal/FeatureVectors.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/foundation/xml/internal/XmlElements.h"
 
@@ -42,11 +43,8 @@ bool CClassificationModelMethod::DetermineOutlier(const std::vector<double>& vec
                                                   const std::vector<double>& centroid,
                                                   const double& threshold) const {
   if (vector.size() != centroid.size()) return true;
-  double sum = 0.0;
-  for (std::size_t f = 0; f < vector.size(); ++f) {
-    sum += (vector[f] - centroid[f]) * (vector[f] - centroid[f]);
-  }
-  return std::isnan(sum) || std::sqrt(sum) >= threshold;
+  const double squaredDistance = internal::SquaredFeatureDistance(vector, centroid);
+  return std::isnan(squaredDistance) || std::sqrt(squaredDistance) >= threshold;
 }
 
 void CClassificationModelMethod::SetOutlierStatistic(const std::vector<double>& centroid,

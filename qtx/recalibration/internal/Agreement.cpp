@@ -1,6 +1,5 @@
 #include "qtx/recalibration/internal/Agreement.h"
 
-#include <algorithm>
 #include <cmath>
 
 // A reference mass that is not in the spectrum takes a neighbour, whose error may be anything

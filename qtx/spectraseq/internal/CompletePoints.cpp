@@ -3,7 +3,6 @@
 #include <cmath>
 #include <utility>
 
-#include "qtx/spectraseq/internal/OrderedPoints.h"
 #include "qtx/spectraseq/internal/Resampling.h"
 
 namespace ZELM::QTX::internal {

@@ -1,6 +1,5 @@
 #include "qtx/calibration/internal/fragments/PSDCalibImp.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <numeric>

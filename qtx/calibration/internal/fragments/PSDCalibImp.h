@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "qtx/calibration/PSDCalibrationConstants.h"
 #include "qtx/calibration/internal/fragments/FragmentType.h"
 #include "qtx/numerics/functions/internal/PolynomialElements.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "qtx/calibration/ICRCalibrationConstants.h"
 #include "qtx/calibration/internal/icr/CyclotronType.h"

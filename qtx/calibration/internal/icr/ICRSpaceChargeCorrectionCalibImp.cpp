@@ -1,6 +1,5 @@
 #include "qtx/calibration/internal/icr/ICRSpaceChargeCorrectionCalibImp.h"
 
-#include <array>
 #include <cstdint>
 #include <optional>
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "qtx/classification/internal/FeatureVectors.h"
 #include "qtx/classification/methods/ClassificationModelMethodSVM.h"
 #include "qtx/classification/methods/internal/TrainingData.h"
 #include "qtx/foundation/internal/LongOperation.h"
@@ -28,10 +29,6 @@ inline std::vector<double> CreateRestDataLabeling(const ClassVectors& classes,
 // Whether a solver has left a plane. One that ran out of steps leaves what it has reached.
 inline bool GivesPlane(CQTXError::ERRORCODES outcome) {
   return outcome == CQTXError::QTX_OK || outcome == CQTXError::CSMOSOLVER_CONVERGENCE_FAILED;
-}
-
-inline bool AreAllOfLength(const std::vector<std::vector<double>>& vectors, std::size_t length) {
-  return std::ranges::all_of(vectors, [=](const auto& vector) { return vector.size() == length; });
 }
 
 // QTX_OK when the planes are complete, of that form, and as long as all vectors.

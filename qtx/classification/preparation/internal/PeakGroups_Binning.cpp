@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numeric>
 
 #include "qtx/classification/preparation/internal/PeakGroups.h"
 #include "qtx/datainput/ColumnDumps.h"

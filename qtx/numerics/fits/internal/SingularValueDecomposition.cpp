@@ -269,14 +269,6 @@ bool SingularValueDecomposition::DecomposeThin(const Matrix& a) {
   return isDecomposed;
 }
 
-double SingularValueDecomposition::Variance(std::size_t j) const {
-  double variance = 0.0;
-  for (std::size_t k = 0; k < w.size(); ++k) {
-    if (w[k] != 0.0) variance += v(j, k) / (w[k] * w[k]) * v(j, k);
-  }
-  return variance;
-}
-
 void SingularValueDecomposition::DropValuesBelow(double fraction) {
   const double largest = w.empty() ? 0.0 : *std::ranges::max_element(w);
   for (double& value : w) {

@@ -41,8 +41,6 @@ struct SingularValueDecomposition {
 
   // The covariances of the solution when the values of b have unit variance, n x n.
   Matrix Covariances() const;
-  // Their element (j, j).
-  double Variance(std::size_t j) const;
 };
 
 }  // namespace internal

@@ -7,7 +7,6 @@
 #include "qtx/calibration/internal/InstrumentKind.h"
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
-#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/fits/PolynomFit.h"
 #include "qtx/numerics/functions/internal/PolynomialElements.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
