@@ -1,7 +1,6 @@
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <utility>
 
