@@ -75,7 +75,7 @@ void CAreaWidthImp::Complete(const Spectrum& spectrum, Peaks& peaks, const AreaR
   std::ranges::replace_if(
       m_derivative, [](double height) { return !std::isfinite(height); }, 0.0);
   Differentiate(m_derivative, spectrum.summation);
-  m_hasSecondDerivative = false;
+  m_secondDerivative.clear();
 
   FindLimits(spectrum, peaks);
   if (areaRule != nullptr) {
@@ -110,10 +110,9 @@ void CAreaWidthImp::Differentiate(std::vector<double>& signal, const SummationWi
 }
 
 const std::vector<double>& CAreaWidthImp::SecondDerivative(const Spectrum& spectrum) {
-  if (!m_hasSecondDerivative) {
+  if (m_secondDerivative.empty()) {
     m_secondDerivative = m_derivative;
     Differentiate(m_secondDerivative, WidthsForSecondDerivative(spectrum));
-    m_hasSecondDerivative = true;
   }
   return m_secondDerivative;
 }
