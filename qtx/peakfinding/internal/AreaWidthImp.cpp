@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qtx/calibration/CalibrationTools.h"
 #include "qtx/filters/SmoothingParameter.h"
 
 // Limits, areas and widths of peaks whose tops are known. The slope, taken from sums over about
@@ -119,11 +118,7 @@ const std::vector<double>& CAreaWidthImp::SecondDerivative(const Spectrum& spect
 
 SummationWidths CAreaWidthImp::WidthsForSecondDerivative(const Spectrum& spectrum) const {
   constexpr double kMassWidth = 0.5;
-  SummationWidths summation;
-  CCalibrationTools().CalcPointWidth(spectrum.calibrator, 0,
-                                     static_cast<unsigned int>(spectrum.heights.size() - 1),
-                                     kMassWidth, summation.bounds, summation.widths);
-  return summation;
+  return SummationWidths::Of(kMassWidth, spectrum.calibrator, spectrum.heights.size());
 }
 
 CAreaWidthImp::Flank CAreaWidthImp::MakeFlank(const Spectrum& spectrum,
