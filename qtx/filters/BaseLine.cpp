@@ -247,17 +247,6 @@ int CBaseLine::CalcBaseLineBySegmentWidth(const std::vector<double>& x,
   return range.MakeNoise(noise);
 }
 
-void CBaseLine::Measure(const std::vector<double>& y, int noiseMode, double medianLevel,
-                        double mass, Segment& segment) const {
-  const std::span<const double> values = segment.Of(y);
-  std::vector<double> scratch;
-  segment.level = Quantile(values, medianLevel, scratch);
-  std::vector<double> residuals(values.begin(), values.end());
-  for (double& residual : residuals) residual -= segment.level;
-  segment.noise = NoiseOf(noiseMode, residuals, MeanAbsoluteDeviation(values, segment.level),
-                          segment.level - Smallest(values), mass);
-}
-
 int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, CFunction& noise,
                             int noiseMode, int count, int numberOfSegments, int startIndex,
                             int endIndex, double& globalNoise, double medianLevel) const {
@@ -276,14 +265,21 @@ int CBaseLine::CalcBaseLine(const std::vector<double>& y, CFunction& baseLine, C
   const int length = points / segments;
   SegmentedRange range{
       m_calibrator->IndexToMass(startIndex), m_calibrator->IndexToMass(endIndex), {}};
+  std::vector<double> residuals, scratch;
   for (int k = 0; k < segments; ++k) {
     const int first = startIndex + k * length;
     const int end = k + 1 == segments ? startIndex + points : first + length;
     Segment& segment = range.segments.emplace_back(
         Segment{first, end - 1, m_calibrator->IndexToMass(first + (end - first) / 2)});
     if (segment.TakeFromFloor(spectrum, floor, noiseOverFloor)) continue;
+    const std::span<const double> values = segment.Of(y);
+    segment.level = Quantile(values, medianLevel, scratch);
+    residuals.assign(values.begin(), values.end());
+    for (double& residual : residuals) residual -= segment.level;
     const double endMass = std::min(m_calibrator->IndexToMass(end), range.endMass);
-    Measure(y, noiseMode, medianLevel, 0.5 * (m_calibrator->IndexToMass(first) + endMass), segment);
+    segment.noise = NoiseOf(noiseMode, residuals, MeanAbsoluteDeviation(values, segment.level),
+                            segment.level - Smallest(values),
+                            0.5 * (m_calibrator->IndexToMass(first) + endMass));
   }
   globalNoise = range.MeanNoise();
   const int status = range.MakeBaseLine(baseLine);

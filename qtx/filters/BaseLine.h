@@ -47,8 +47,6 @@ class CBaseLine {
   struct SegmentedRange;
 
   int CutByWidth(int size, int startIndex, int endIndex, double width, SegmentedRange& range) const;
-  void Measure(const std::vector<double>& y, int noiseMode, double medianLevel, double mass,
-               Segment& segment) const;
   double NoiseOf(int noiseMode, const std::vector<double>& residuals, double meanDeviation,
                  double heightOfBaseLine, double mass) const;
 

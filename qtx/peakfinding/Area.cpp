@@ -72,147 +72,100 @@ PeakRange RangeByLevels(int start, int end, double levelPosStart, double levelPo
           .levelEnd = levelEnd};
 }
 
-}  // namespace
-
-// A way to integrate. Each offers some of the operations.
-class CAreaImp {
- public:
-  virtual int IntegrateOverMass(double& area, const Values& x, const Values& y, int start, int end,
-                                CArea::ENUM_LEVELBASELINE rule) const {
-    return IntegrateOverMass(area, x, y, RangeByRule(y, start, end, rule));
-  }
-  virtual int IntegrateOverMass(double&, const Values&, const Values&, const PeakRange&) const {
-    return CQTXError::AREA_NOIMPLEMENTATION;
-  }
-  virtual int IntegrateOverIndex(double&, const Values&, const PeakRange&) const {
-    return CQTXError::AREA_NOIMPLEMENTATION;
-  }
-
- protected:
-  ~CAreaImp() = default;
-};
-
-namespace {
-
-class CAreaV1Imp final : public CAreaImp {
- public:
-  using CAreaImp::IntegrateOverMass;
-
-  int IntegrateOverMass(double& area, const Values& x, const Values& y,
-                        const PeakRange& peak) const override {
-    if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
-    if (!peak.HasLimitsIn(y) || !peak.HasLevelsIn(y)) {
-      return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
-    }
-    double estimate;
-    const int error = CIntegration().DiscrIntegrRange(x, y, peak.start, peak.end, area, estimate);
-    area -= peak.BaselineArea(x[peak.end] - x[peak.start],
-                              x[peak.levelPosStart] == x[peak.levelPosEnd]);
-    return error;
-  }
-
-  int IntegrateOverIndex(double& area, const Values& y, const PeakRange& peak) const override {
-    if (!peak.HasLimitsIn(y) || !peak.HasLevelsIn(y)) {
-      return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
-    }
-    double estimate;
-    const int error = CIntegration().DiscrIntegrRange(y, peak.start, peak.end, area, estimate);
-    area -= peak.BaselineAreaOverIndex();
-    return error;
-  }
-};
-
-class CAreaV2Imp final : public CAreaImp {
- public:
-  int IntegrateOverIndex(double& area, const Values& y, const PeakRange& peak) const override {
-    if (!peak.HasLimitsIn(y)) return CQTXError::CINTEGRATION_ARRAYSIZE;
-    double estimate;
-    const int error = CIntegration().TrapezIntegrOverIndex(y, peak.start, peak.end, area, estimate);
-    area -= peak.BaselineAreaOverIndex();
-    return error;
-  }
-};
-
-class CAreaV3Imp final : public CAreaImp {
- public:
-  using CAreaImp::IntegrateOverMass;
-
-  int IntegrateOverMass(double& area, const Values& x, const Values& y, int, int,
-                        CArea::ENUM_LEVELBASELINE) const override {
-    if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
-    Values scratch;
-    area = SplineArea(x, y, scratch);
-    return CQTXError::QTX_OK;
-  }
-};
-
-// The first and the last point count for the whole way to their neighbours.
-class CAreaV4Imp final : public CAreaImp {
- public:
-  using CAreaImp::IntegrateOverMass;
-
-  int IntegrateOverMass(double& area, const Values& x, const Values& y, int, int,
-                        CArea::ENUM_LEVELBASELINE) const override {
-    if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
-    const std::size_t n = x.size();
-    area = n == 0 ? 0.0 : n == 1 ? y[0] : y[0] * (x[1] - x[0]) + y[n - 1] * (x[n - 1] - x[n - 2]);
-    for (std::size_t i = 1; i + 1 < n; ++i) area += y[i] * (x[i + 1] - x[i - 1]) / 2.0;
-    return CQTXError::QTX_OK;
-  }
-};
-
-constexpr CAreaV1Imp kCubics;
-constexpr CAreaV2Imp kTrapezoids;
-constexpr CAreaV3Imp kSpline;
-constexpr CAreaV4Imp kPointCells;
-
-}  // namespace
-
-const CAreaImp& CArea::GetStrategy() const {
-  switch (m_strategy) {
-    case TRAPEZOIDS:
-      return kTrapezoids;
-    case SPLINE:
-      return kSpline;
-    case POINT_CELLS:
-      return kPointCells;
-    default:
-      return kCubics;
-  }
+// Every point counts for half the way to its neighbours, the first and the last one for the whole.
+double PointCellArea(const Values& x, const Values& y) {
+  const std::size_t n = x.size();
+  double area = n == 0   ? 0.0
+                : n == 1 ? y[0]
+                         : y[0] * (x[1] - x[0]) + y[n - 1] * (x[n - 1] - x[n - 2]);
+  for (std::size_t i = 1; i + 1 < n; ++i) area += y[i] * (x[i + 1] - x[i - 1]) / 2.0;
+  return area;
 }
+
+// Whether a strategy goes over all positions, whatever the limits, and offers nothing else.
+bool TakesAllPoints(CArea::ENUM_STRATEGY strategy) {
+  return strategy == CArea::SPLINE || strategy == CArea::POINT_CELLS;
+}
+
+int IntegrateAllPoints(CArea::ENUM_STRATEGY strategy, const Values& x, const Values& y,
+                       double& area) {
+  if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
+  Values scratch;
+  area = strategy == CArea::SPLINE ? SplineArea(x, y, scratch) : PointCellArea(x, y);
+  return CQTXError::QTX_OK;
+}
+
+int IntegratePeakOverMass(CArea::ENUM_STRATEGY strategy, const Values& x, const Values& y,
+                          const PeakRange& peak, double& area) {
+  if (strategy == CArea::TRAPEZOIDS || TakesAllPoints(strategy)) {
+    return CQTXError::AREA_NOIMPLEMENTATION;
+  }
+  if (x.size() != y.size()) return CQTXError::CINTEGRATION_ARRAYSIZE;
+  if (!peak.HasLimitsIn(y) || !peak.HasLevelsIn(y)) {
+    return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
+  }
+  double estimate;
+  const int error = CIntegration().DiscrIntegrRange(x, y, peak.start, peak.end, area, estimate);
+  area -=
+      peak.BaselineArea(x[peak.end] - x[peak.start], x[peak.levelPosStart] == x[peak.levelPosEnd]);
+  return error;
+}
+
+int IntegratePeakOverIndex(CArea::ENUM_STRATEGY strategy, const Values& y, const PeakRange& peak,
+                           double& area) {
+  if (TakesAllPoints(strategy)) return CQTXError::AREA_NOIMPLEMENTATION;
+  double estimate;
+  int error;
+  if (strategy == CArea::TRAPEZOIDS) {
+    if (!peak.HasLimitsIn(y)) return CQTXError::CINTEGRATION_ARRAYSIZE;
+    error = CIntegration().TrapezIntegrOverIndex(y, peak.start, peak.end, area, estimate);
+  } else {
+    if (!peak.HasLimitsIn(y) || !peak.HasLevelsIn(y)) {
+      return CQTXError::CINTEGRATION_INDICES_OUT_OF_RANGE;
+    }
+    error = CIntegration().DiscrIntegrRange(y, peak.start, peak.end, area, estimate);
+  }
+  area -= peak.BaselineAreaOverIndex();
+  return error;
+}
+
+}  // namespace
 
 void CArea::IntegrateOverMass(double& area, const Values* x, const Values* y, int start, int end,
                               ENUM_LEVELBASELINE rule, int& error) const {
-  error = x == nullptr || y == nullptr
-              ? CQTXError::CINTEGRATION_ARRAYSIZE
-              : GetStrategy().IntegrateOverMass(area, *x, *y, start, end, rule);
+  error = x == nullptr || y == nullptr ? CQTXError::CINTEGRATION_ARRAYSIZE
+          : TakesAllPoints(m_strategy)
+              ? IntegrateAllPoints(m_strategy, *x, *y, area)
+              : IntegratePeakOverMass(m_strategy, *x, *y, RangeByRule(*y, start, end, rule), area);
 }
 
 void CArea::IntegrateOverMass(double& area, const Values* x, const Values* y, int start, int end,
                               double levelPosStart, double levelPosEnd, double levelStart,
                               double levelEnd, int& error) const {
-  error = x == nullptr || y == nullptr
-              ? CQTXError::CINTEGRATION_ARRAYSIZE
-              : GetStrategy().IntegrateOverMass(
-                    area, *x, *y,
-                    RangeByLevels(start, end, levelPosStart, levelPosEnd, levelStart, levelEnd));
+  error =
+      x == nullptr || y == nullptr
+          ? CQTXError::CINTEGRATION_ARRAYSIZE
+          : IntegratePeakOverMass(
+                m_strategy, *x, *y,
+                RangeByLevels(start, end, levelPosStart, levelPosEnd, levelStart, levelEnd), area);
 }
 
 void CArea::IntegrateOverIndex(double& area, const Values* y, int start, int end,
                                ENUM_LEVELBASELINE rule, int& error) const {
   error = y == nullptr
               ? CQTXError::CINTEGRATION_ARRAYSIZE
-              : GetStrategy().IntegrateOverIndex(area, *y, RangeByRule(*y, start, end, rule));
+              : IntegratePeakOverIndex(m_strategy, *y, RangeByRule(*y, start, end, rule), area);
 }
 
 void CArea::IntegrateOverIndex(double& area, const Values* y, int start, int end,
                                double levelPosStart, double levelPosEnd, double levelStart,
                                double levelEnd, int& error) const {
-  error = y == nullptr
-              ? CQTXError::CINTEGRATION_ARRAYSIZE
-              : GetStrategy().IntegrateOverIndex(
-                    area, *y,
-                    RangeByLevels(start, end, levelPosStart, levelPosEnd, levelStart, levelEnd));
+  error =
+      y == nullptr
+          ? CQTXError::CINTEGRATION_ARRAYSIZE
+          : IntegratePeakOverIndex(
+                m_strategy, *y,
+                RangeByLevels(start, end, levelPosStart, levelPosEnd, levelStart, levelEnd), area);
 }
 
 }  // namespace ZELM::QTX

@@ -4,8 +4,6 @@
 
 namespace ZELM::QTX {
 
-class CAreaImp;
-
 // Integrates the signal y of a peak from the data point `start` to the data point `end`, over the
 // positions x of the points or over their indices, above a straight baseline.
 //
@@ -60,8 +58,6 @@ class CArea {
                           double levelEnd, int& error) const;
 
  private:
-  const CAreaImp& GetStrategy() const;
-
   ENUM_STRATEGY m_strategy = CUBICS;
 };
 

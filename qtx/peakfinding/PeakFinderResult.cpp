@@ -52,15 +52,9 @@ bool CPeakFinderResult::SortCriteriaAvailable() const {
   return key != nullptr && key->HasCells(m_peaks);
 }
 
-bool CPeakFinderResult::Sort(ENUM_SORTCRITERIA order) {
-  return KeepFirstPeaks(order, m_peaks.size());
-}
+bool CPeakFinderResult::Sort(ENUM_SORTCRITERIA order) { return PartialSortResize(order, Size()); }
 
 bool CPeakFinderResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count) {
-  return KeepFirstPeaks(order, count);
-}
-
-bool CPeakFinderResult::KeepFirstPeaks(ENUM_SORTCRITERIA order, std::size_t count) {
   if (m_peaks.empty()) return true;
   SetSortCriteria(order);
   if (!SortCriteriaAvailable()) return false;

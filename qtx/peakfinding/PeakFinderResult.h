@@ -98,8 +98,6 @@ class CPeakFinderResult : public internal::ResultKind<CPeakFinderResult, interna
   void SetCells(const Value& value, const std::vector<double>& numbers) override;
 
  private:
-  bool KeepFirstPeaks(ENUM_SORTCRITERIA order, std::size_t count);
-
   std::vector<tagPeakFinderResult> m_peaks;
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <span>
 
 #include "qtx/filters/AutoCorrParameter.h"
 #include "qtx/filters/FilterBase.h"

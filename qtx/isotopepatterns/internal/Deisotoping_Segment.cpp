@@ -10,7 +10,6 @@
 //    result if it is reliable, and neither known nor the remainder of a pattern that was
 //    subtracted.
 
-#include <algorithm>
 #include <cmath>
 
 #include "qtx/foundation/AlgorithmsForContainers.h"

@@ -4,7 +4,6 @@
 #include <memory>
 #include <vector>
 
-#include "qtx/chemistry/SumFormulaProperties.h"
 #include "qtx/foundation/internal/MassTolerance.h"
 #include "qtx/isotopes/MassAnalyzerParameter.h"
 #include "qtx/isotopes/internal/BuildingBlockCombination.h"

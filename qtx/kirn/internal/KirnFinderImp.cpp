@@ -197,7 +197,6 @@ int CKirnFinderImp::RemoveChemicalNoise() {
 int CKirnFinderImp::DoKirnStd(const std::vector<Plateau>& saturated) {
   // A broader plateau is no peak, but several isotopes that have merged.
   constexpr double kBroadestTop = 0.5;  // in m/z
-  m_abInitioBaseline.InitFromParameter(m_runSettings, static_cast<int>(m_pYValues->size()) - 1);
   int error = m_abInitioBaseline.Do_AbInitioBaseline(this);
   if (error != CQTXError::QTX_OK) return error;
   InputData->m_intensitiesData = *m_pYValues;

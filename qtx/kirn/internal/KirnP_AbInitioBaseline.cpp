@@ -16,15 +16,6 @@ using namespace internal;
 
 namespace {
 
-int RunFilter(CKirnFinderImp& finder, CFilterBase::E_FilterMode mode, const CParameter& parameter,
-              CBaseLineResult& result) {
-  int error = CQTXError::QTX_OK;
-  CFilterBase filter(mode, parameter, error);
-  if (error == CQTXError::QTX_OK) filter.Filter(finder.m_pXValues, finder.m_pYValues, error);
-  if (error == CQTXError::QTX_OK) filter.GetResult(result, error);
-  return error;
-}
-
 // The least noise of an ion trap: what the host has set, or else that of single ions. Where nothing
 // tells of them, a fixed number of counts serves. In percent or scaled to 1 that would exceed every
 // peak; there the lower half of the points tells, which is free of peaks even in a crowded scan.
@@ -43,30 +34,13 @@ double LeastNoise(const KirnSettings& settings, const std::vector<double>& inten
 
 }  // namespace
 
-void CKirnP_AbInitioBaseline::InitFromParameter(const KirnSettings& settings, int to) {
-  constexpr double kMostSegments = 50.0;
-  m_numSegments = RoundedIndex(settings.flatness * kMostSegments);
-  m_from = 0;
-  m_to = to;
-}
-
 int CKirnP_AbInitioBaseline::Do_AbInitioBaseline(CKirnFinderImp* finder) {
   const KirnSettings& settings = finder->m_runSettings;
   finder->InputData->m_pAverageDeviations = &m_averageDeviations;
-  const int error = settings.usesMeanBaseline     ? ByMean(*finder)
-                    : settings.usesTopHatBaseline ? ByTopHat(*finder)
-                    : settings.kind.IsIonTrap()   ? OfIonTrap(*finder)
-                                                  : ByMedian(*finder);
-  const bool isBeyond = m_to >= std::ssize(*finder->m_pYValues);
-  return error == CQTXError::QTX_OK && isBeyond ? CQTXError::KIRN_ABINITIOBASELINE_ARRAYSIZE
-                                                : error;
-}
-
-int CKirnP_AbInitioBaseline::Do_AbInitioBaselineRange(CKirnFinderImp* finder, int from, int to) {
-  m_from = from;
-  m_to = to;
-  finder->InputData->m_pCalibrator->SetIndexLimits(from, to);
-  return Do_AbInitioBaseline(finder);
+  return settings.usesMeanBaseline     ? ByMean(*finder)
+         : settings.usesTopHatBaseline ? ByTopHat(*finder)
+         : settings.kind.IsIonTrap()   ? OfIonTrap(*finder)
+                                       : ByMedian(*finder);
 }
 
 int CKirnP_AbInitioBaseline::ByMean(CKirnFinderImp& finder) {
@@ -86,15 +60,16 @@ int CKirnP_AbInitioBaseline::ByTopHat(CKirnFinderImp& finder) {
 }
 
 int CKirnP_AbInitioBaseline::ByMedian(CKirnFinderImp& finder) {
+  constexpr double kMostSegments = 50.0;
   constexpr double kNarrowestSegment = 20.0;  // in m/z
   const CCalibrator& calibrator = *finder.InputData->m_pCalibrator;
-  const int last = std::min(m_to, static_cast<int>(finder.m_pYValues->size()) - 1);
-  const double range = calibrator.IndexToMass(last) - calibrator.IndexToMass(m_from);
-  m_numSegments =
-      std::max(std::min(m_numSegments, SaturatingCast<int>(range / kNarrowestSegment)), 2);
+  const int last = static_cast<int>(finder.m_pYValues->size()) - 1;
+  const double range = calibrator.IndexToMass(last) - calibrator.IndexToMass(0);
+  const int segments = std::min(RoundedIndex(finder.m_runSettings.flatness * kMostSegments),
+                                SaturatingCast<int>(range / kNarrowestSegment));
 
   CMedianBaseLineParameter median;
-  median.Set_SegmentWidth(range / m_numSegments);
+  median.Set_SegmentWidth(range / std::max(segments, 2));
   median.Set_Calibrator(calibrator);
   median.Set_MedianBaseLineNoiseModus(CMedianBaseLineParameter::HISTOGRAM_NOISE);
   median.Set_InstrumentMode(finder.m_runSettings.kind.instrumentMode);
@@ -116,8 +91,11 @@ int CKirnP_AbInitioBaseline::OfIonTrap(CKirnFinderImp& finder) {
 
 int CKirnP_AbInitioBaseline::Evaluate(CKirnFinderImp& finder, CFilterBase::E_FilterMode mode,
                                       const CParameter& parameter) {
+  int error = CQTXError::QTX_OK;
   CBaseLineResult result;
-  int error = RunFilter(finder, mode, parameter, result);
+  CFilterBase filter(mode, parameter, error);
+  if (error == CQTXError::QTX_OK) filter.Filter(finder.m_pXValues, finder.m_pYValues, error);
+  if (error == CQTXError::QTX_OK) filter.GetResult(result, error);
   if (error != CQTXError::QTX_OK) return error;
   CFunction baseline, noise;
   const bool hasNoise = result.Get_NoiseFunction(noise);

@@ -1,7 +1,6 @@
 #include "qtx/noise/internal/NoiseBand.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <set>
 

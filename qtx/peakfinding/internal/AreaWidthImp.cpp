@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qtx/calibration/CalibrationTools.h"
 #include "qtx/filters/SmoothingParameter.h"
 
 // Limits, areas and widths of peaks whose tops are known. The slope, taken from sums over about
@@ -75,7 +74,7 @@ void CAreaWidthImp::Complete(const Spectrum& spectrum, Peaks& peaks, const AreaR
   std::ranges::replace_if(
       m_derivative, [](double height) { return !std::isfinite(height); }, 0.0);
   Differentiate(m_derivative, spectrum.summation);
-  m_hasSecondDerivative = false;
+  m_secondDerivative.clear();
 
   FindLimits(spectrum, peaks);
   if (areaRule != nullptr) {
@@ -110,21 +109,16 @@ void CAreaWidthImp::Differentiate(std::vector<double>& signal, const SummationWi
 }
 
 const std::vector<double>& CAreaWidthImp::SecondDerivative(const Spectrum& spectrum) {
-  if (!m_hasSecondDerivative) {
+  if (m_secondDerivative.empty()) {
     m_secondDerivative = m_derivative;
     Differentiate(m_secondDerivative, WidthsForSecondDerivative(spectrum));
-    m_hasSecondDerivative = true;
   }
   return m_secondDerivative;
 }
 
 SummationWidths CAreaWidthImp::WidthsForSecondDerivative(const Spectrum& spectrum) const {
   constexpr double kMassWidth = 0.5;
-  SummationWidths summation;
-  CCalibrationTools().CalcPointWidth(spectrum.calibrator, 0,
-                                     static_cast<unsigned int>(spectrum.heights.size() - 1),
-                                     kMassWidth, summation.bounds, summation.widths);
-  return summation;
+  return SummationWidths::Of(kMassWidth, spectrum.calibrator, spectrum.heights.size());
 }
 
 CAreaWidthImp::Flank CAreaWidthImp::MakeFlank(const Spectrum& spectrum,

@@ -102,8 +102,7 @@ class CAreaWidthImp {
 
   CFilterBase m_filter{CFilterBase::SLIDING_SUM_DERIVATIVE};
   std::vector<double> m_derivative;
-  std::vector<double> m_secondDerivative;
-  bool m_hasSecondDerivative = false;
+  std::vector<double> m_secondDerivative;  // empty until it is needed
 };
 
 // Takes the width at half the intensity of the top's data point, where the data first fall to it.

@@ -6,7 +6,6 @@
 #include "qtx/filters/AutoCorrParameter.h"
 #include "qtx/filters/BaseLineResult.h"
 #include "qtx/filters/internal/smoothing/SmoothingStrategies.h"
-#include "qtx/peakfinding/internal/SearchLimits.h"
 
 // The spectrum is sharpened before the summation finder searches it:
 //

@@ -1,7 +1,6 @@
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <utility>
 
@@ -12,26 +11,21 @@ namespace ZELM::QTX::internal {
 
 std::optional<CFilterBase::E_FilterMode> SpectrumBackground::FilterOf(
     CParameter::E_PARAMETER_CLASSES id) {
-  switch (id) {
-    case CParameter::SLIDING_BASELINE_PARAMETER:
-      return CFilterBase::SLIDING_BASELINE;
-    case CParameter::MEDIAN_BASELINE_PARAMETER:
-      return CFilterBase::MEDIAN_BASELINE;
-    case CParameter::HIERARCH_BASELINE_PARAMETER:
-      return CFilterBase::HIERARCH_BASELINE;
-    case CParameter::CONVEX_HULL_BASELINE_PARAMETER:
-      return CFilterBase::CONVEX_HULL_BASELINE;
-    case CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER:
-      return CFilterBase::CONVEX_HULL_V2_BASELINE;
-    case CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER:
-      return CFilterBase::CONVEX_HULL_V3_BASELINE;
-    case CParameter::HALVORN_HIST_BASELINE_PARAMETER:
-      return CFilterBase::HALVORN_HIST_BASELINE;
-    case CParameter::TOP_HAT_BASELINE_PARAMETER:
-      return CFilterBase::TOP_HAT_BASELINE;
-    default:
-      return std::nullopt;
+  static constexpr std::pair<CParameter::E_PARAMETER_CLASSES, CFilterBase::E_FilterMode>
+      kFilters[] = {
+          {CParameter::SLIDING_BASELINE_PARAMETER, CFilterBase::SLIDING_BASELINE},
+          {CParameter::MEDIAN_BASELINE_PARAMETER, CFilterBase::MEDIAN_BASELINE},
+          {CParameter::HIERARCH_BASELINE_PARAMETER, CFilterBase::HIERARCH_BASELINE},
+          {CParameter::CONVEX_HULL_BASELINE_PARAMETER, CFilterBase::CONVEX_HULL_BASELINE},
+          {CParameter::CONVEX_HULL_V2_BASELINE_PARAMETER, CFilterBase::CONVEX_HULL_V2_BASELINE},
+          {CParameter::CONVEX_HULL_V3_BASELINE_PARAMETER, CFilterBase::CONVEX_HULL_V3_BASELINE},
+          {CParameter::HALVORN_HIST_BASELINE_PARAMETER, CFilterBase::HALVORN_HIST_BASELINE},
+          {CParameter::TOP_HAT_BASELINE_PARAMETER, CFilterBase::TOP_HAT_BASELINE},
+      };
+  for (const auto& [settings, filter] : kFilters) {
+    if (settings == id) return filter;
   }
+  return std::nullopt;
 }
 
 int SpectrumBackground::SubtractBaseLine(const CBaseLineParameter* settings,

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <limits>
 #include <optional>
-#include <utility>
 
 #include "qtx/filters/internal/baselines/BaseLineNoise.h"
 #include "qtx/foundation/internal/Numbers.h"

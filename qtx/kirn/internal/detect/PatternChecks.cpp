@@ -61,13 +61,8 @@ bool IsDominated(const KirnRecords& records, const std::vector<bool>& isGone, st
 }
 
 void Erase(KirnRecords& records, const std::vector<bool>& isGone) {
-  std::size_t kept = 0;
-  for (std::size_t i = 0; i < records.size(); ++i) {
-    if (isGone[i]) continue;
-    if (kept != i) records[kept] = std::move(records[i]);
-    ++kept;
-  }
-  records.resize(kept);
+  std::size_t i = 0;
+  std::erase_if(records, [&](const Record&) { return isGone[i++]; });
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/kirn/internal/fit/MrqKirn.h"

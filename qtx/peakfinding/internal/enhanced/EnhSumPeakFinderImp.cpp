@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "qtx/calibration/CalibrationTools.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/SearchLimits.h"
 #include "qtx/peakfinding/internal/StandsOut.h"
@@ -211,9 +210,7 @@ int CEnhSumPeakFinderImp::CalcAreaAndWidth(const std::vector<double>& y, CPeakFi
   if (peaks.Size() == 0) return CQTXError::QTX_OK;
 
   peaks.Sort(CPeakOrder::SORT_MASS_ASC);
-  SummationWidths summation;
-  CCalibrationTools().CalcPointWidth(*Calibrator(), 0, y.size() - 1, width / 2.0, summation.bounds,
-                                     summation.widths);
+  const auto summation = SummationWidths::Of(width / 2.0, *Calibrator(), y.size());
   int error = CQTXError::QTX_OK;
   m_areaWidth.FindAreaAndWidth(*Calibrator(), &y, &peaks, error, summation.bounds, summation.widths,
                                true, true, CArea::NO_LEVELS, CArea::CUBICS);

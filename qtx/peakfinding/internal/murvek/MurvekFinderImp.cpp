@@ -2,7 +2,6 @@
 
 #include <numbers>
 
-#include "qtx/calibration/CalibrationTools.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/NoiseSegments.h"
 #include "qtx/numerics/Distributions.h"
@@ -87,10 +86,8 @@ int CMurvekFinderImp::CalcAreaAndWidth(const std::vector<double>& y, CPeakFinder
   if (!areas && !widths) return CQTXError::QTX_OK;
   if (Calibrator() == nullptr) return CQTXError::AREAWIDTH_INIT;  // the peaks have no masses
 
-  SummationWidths summation;
-  CCalibrationTools().CalcPointWidth(*Calibrator(), 0, y.size() - 1,
-                                     0.5 * MeanPeakWidth(y, peaks, *Calibrator()), summation.bounds,
-                                     summation.widths);
+  const auto summation =
+      SummationWidths::Of(0.5 * MeanPeakWidth(y, peaks, *Calibrator()), *Calibrator(), y.size());
   int error = CQTXError::QTX_OK;
   m_areaWidth =
       CAreaWidth(SettingOr(settings, &P::Get_AreaWidthStrategy, P::kDefaultAreaWidthStrategy));

@@ -2,7 +2,6 @@
 
 #include "qtx/peakfinding/internal/standard/PeakFinder.h"
 
-#include <cmath>
 #include <limits>
 
 #include "qtx/filters/SmoothingParameter.h"
@@ -11,7 +10,6 @@
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/NoiseOverFloor.h"
 #include "qtx/numerics/internal/OneCount.h"
-#include "qtx/peakfinding/internal/SearchLimits.h"
 #include "qtx/peakfinding/internal/standard/LeftOutPoints.h"
 
 namespace ZELM::QTX {

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "qtx/calibration/CalibrationTools.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/AreaWidth.h"
 #include "qtx/peakfinding/internal/PeakDelivery.h"
@@ -50,10 +49,7 @@ SummationWidths SumPeakDetection::WidthsForAreas() const {
       m_calibrator->IndexWidthToMass(MeanMass(), ConstantWidth(), width) != CQTXError::QTX_OK) {
     width = 0.1;
   }
-  SummationWidths summation;
-  CCalibrationTools().CalcPointWidth(*m_calibrator, 0, LastIndex(), 0.5 * width, summation.bounds,
-                                     summation.widths);
-  return summation;
+  return SummationWidths::Of(0.5 * width, *m_calibrator, m_intensities->size());
 }
 
 int SumPeakDetection::FindAreasAndWidths(CSumPeakFinderResult& peaks, bool areas) const {
