@@ -49,7 +49,7 @@ std::vector<CSumPeakFinderResult> FindPeaks(const HostRun& run) {
   std::vector<CSumPeakFinderResult> lists;
   for (const HostRun::Spectrum& spectrum : run.spectra) {
     SpectrumPeaks peaks;
-    ApplySumPeakFinder(FinderSettings(parameter), spectrum.calibrator, spectrum.y, peaks);
+    ApplySumPeakFinder(AreaFinderSettings(parameter), spectrum.calibrator, spectrum.y, peaks);
     lists.push_back(peaks.list);
   }
   return lists;
