@@ -68,9 +68,10 @@ class Scan {
   bool IsClear(double high, double low, int i) const {
     constexpr double kDeviations = 3.0;
     const double fall = high - low;
+    if (!(fall > m_depth * m_noise.GetNoise(m_first + i - 1))) return false;
+    if (m_ion == 0.0) return true;
     const auto root = [](double height) { return std::sqrt(std::max(height, 0.0)); };
-    return fall > m_depth * m_noise.GetNoise(m_first + i - 1) &&
-           !(fall < kDeviations * std::sqrt(0.5 * m_ion) * (root(high) + root(low)));
+    return fall >= kDeviations * std::sqrt(0.5 * m_ion) * (root(high) + root(low));
   }
 
   // The first of the lowest points; `first` when there are none.
