@@ -24,8 +24,8 @@ struct tagPeakFinderResult;
 //
 //   #include "qtx/calibration/TOFCalibrationConstants.h"
 //
-//   CTOFCalibrationConstants constants;  // from the instrument; for a text file with the mass of
-//   constants.m_dSampleInterval = 0.01;  // every data point, an interval and these masses will do:
+//   CTOFCalibrationConstants constants;  // from the instrument; for text files of time-of-flight
+//   constants.m_dSampleInterval = 0.01;  // spectra, an interval and all their masses will do:
 //   CCalibrator calibrator(constants);
 //   calibrator.CalibrateDIndex(indices, masses);
 //   const double mass = calibrator.IndexToMass(12345);

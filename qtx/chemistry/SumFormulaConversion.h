@@ -11,8 +11,9 @@ namespace ZELM::QTX {
 
 // The ways between formula texts and compositions. Entries without a record are passed over.
 //
-//   AC glucose;
-//   CSumFormulaConversion().ParseFormula(glucose, table, "C6H12O6", SUMFORMULA::CHEMICAL_FORMULA);
+//   AC glucose;  // with a table as CPerioTab shows it
+//   CSumFormulaConversion().ParseFormula(glucose, table, "C6H12O6",
+//                                        ZELM::SUMFORMULA::CHEMICAL_FORMULA);
 class CSumFormulaConversion {
  public:
   // Reads the text as CSumFormula does, and answers as ECToAC. What cannot be read is skipped

@@ -24,8 +24,11 @@ struct ChemicalRulesData {
 // Entries without a record are passed over. CSumFormulaConversion makes a composition of a text,
 // with a table as CPerioTab shows it:
 //
+//   #include "qtx/chemistry/SumFormulaConversion.h"
+//
 //   AC glucose;
-//   CSumFormulaConversion().ParseFormula(glucose, table, "C6H12O6", SUMFORMULA::CHEMICAL_FORMULA);
+//   CSumFormulaConversion().ParseFormula(glucose, table, "C6H12O6",
+//                                        ZELM::SUMFORMULA::CHEMICAL_FORMULA);
 //   CSumFormulaProperties().MonoisotopicMolecularWeight(glucose);  // 180.0634
 class CSumFormulaProperties {
  public:

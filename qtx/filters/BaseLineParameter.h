@@ -160,7 +160,8 @@ class CMedianBaseLineParameter
   bool Get_MedianBaseLineNoiseModus(ENUM_MEDIAN_BASELINE_NOISE_MODUS& modus) const {
     return m_own.noiseModus.Get(modus);
   }
-  // The quantile that counts as the baseline, from 0 to 1; 0.5, the median, by default.
+  // The quantile that counts as the baseline, from 0 to 1; 0.5, the median, by default. Where wide
+  // peaks crowd, as those of native proteins do, take 0.15, or their areas come out too small.
   void Set_MedianLevel(double level) { m_own.medianLevel.Set(level); }
   bool Get_MedianLevel(double& level) const { return m_own.medianLevel.Get(level); }
   // Replaces the segment width. The number of segments is m / width, where m is the mass in the

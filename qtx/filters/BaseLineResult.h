@@ -38,9 +38,9 @@ class CBaseLineResult
     m_own.spareNoise = std::move(noise);
   }
 
-  // One noise level for the whole signal. In standard deviations it is 3 with the sliding, median,
+  // One noise level for the whole signal. In standard deviations it is 3 with the median,
   // hierarchical and mean baselines, about 2.5 with the third convex hull, the top hats and the
-  // local histogram, and 1.5 with the second convex hull.
+  // local histogram, about 2 with the sliding baseline, and 1.5 with the second convex hull.
   void Set_Noise(double noise) { m_own.noise.Set(noise); }
   bool Get_Noise(double& noise) const { return m_own.noise.Get(noise); }
 

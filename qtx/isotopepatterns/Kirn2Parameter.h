@@ -33,7 +33,8 @@ class CDeisotoping;
 // crowded mixtures compounds may also be that far apart, as one with SH2 in the place of O2 is.
 //
 // Isotopes have to be resolved. Heavy proteins whose isotopes are not give nothing here; find their
-// charge states with CFinderBase::SUM_PEAK_FINDER and gather them with CDeconvolution.
+// charge states with CFinderBase::SUM_PEAK_FINDER. CDeconvolution gathers them if their neutral
+// masses agree within 0.5 Da, which those of native proteins over some 50 kDa rarely do.
 class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFinderParameter,
                                                        CParameter::KIRN2_PARAMETER> {
  public:

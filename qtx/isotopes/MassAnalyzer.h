@@ -22,7 +22,8 @@ class MassValueTable;
 //   const auto table = boost::make_shared<CPerioTab>();
 //   table->InitPerioTab();
 //   CMassAnalyzerParameter parameter;
-//   parameter.Set_Constraints("", "C50H100N10O20S2", 1, {}, table, SUMFORMULA::CHEMICAL_FORMULA);
+//   parameter.Set_Constraints("", "C50H100N10O20S2", 1, {}, table,
+//                             ZELM::SUMFORMULA::CHEMICAL_FORMULA);
 //   parameter.Add_Mass(195.0877);
 //   parameter.Set_TolerancePPM(5.0);
 //   parameter.Set_MaximalCandidates(2000);
@@ -35,8 +36,9 @@ class MassValueTable;
 //
 // Formulas are those of the ions, with the atoms that carry the charge, and weigh what their most
 // abundant isotopes do. Where the measured peak is another one, as the M+2 of a compound with two
-// bromine atoms, Set_IsotopePatternSearch(true) finds them. CFormulaScoring tells which formula
-// fits the measured isotope pattern.
+// bromine atoms, Set_IsotopePatternSearch(true) finds them. From four bromine or eight chlorine
+// atoms on it may miss them and offer others, unless Set_BruteForceIsotopePatternSearch(true) is
+// set as well. CFormulaScoring tells which formula fits the measured isotope pattern.
 //
 // Only the formulas of the smallest errors are kept, 100 unless told otherwise, and nothing says
 // that there were more: the right one may be among those left out. Constraints as narrow as the

@@ -52,7 +52,7 @@ class CBaseFinderParameter : public CParameter, public CPeakOrder {
 
   // What counts as a peak: its least signal-to-noise ratio, its range of masses, its intensity,
   // also as percentage of the highest peak. The noise comes with the baseline or is set below;
-  // without noise there is no ratio to reach. The noise of this library is three standard
+  // without noise there is no ratio to reach. The noise of most baselines is three standard
   // deviations, so that a ratio of 3 means nine of them.
   //
   // By default the ratio is 1, in the Murvek and KIRN finders 3, and nothing else limits the peaks.

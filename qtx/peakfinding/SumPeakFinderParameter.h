@@ -11,7 +11,8 @@ namespace ZELM::QTX {
 // Settings of the summation finders. The one that matters most is the width of the peaks: the same
 // everywhere (Set_PeakWidth), growing along the spectrum (Set_VaryingPeakWidth), or that of a
 // resolving power (Set_Resolution), which comes first. A summation width in data points replaces
-// what follows from the first two. Half the true width parts peaks nearer than 1.5 widths.
+// what follows from the first two. Half the true width parts more peaks where they lie nearer
+// than 2 widths, as unit masses in GC-MS do.
 //
 // The finders subtract the sliding, median, hierarchical, convex-hull and top-hat baselines, and
 // take the noise of HALVORN_HIST_BASELINE. They pass over any other baseline without an error.
@@ -37,7 +38,8 @@ class CSumPeakFinderParameter
   CSumPeakFinderParameter();
 
   // How areas are integrated (CUBICS by default; CArea::NO_AREAS leaves them out), and how the
-  // limits and widths of peaks are found (SHOULDERED_FLANKS).
+  // limits and widths of peaks are found (SHOULDERED_FLANKS). Peaks of few ions that are some 100
+  // points wide lose a good part of their area by default; with LEVEL5_LIMITS they keep it.
   void Set_AreaStrategy(CArea::ENUM_STRATEGY strategy) { m_own.areaStrategy.Set(strategy); }
   bool Get_AreaStrategy(CArea::ENUM_STRATEGY& strategy) const {
     return m_own.areaStrategy.Get(strategy);

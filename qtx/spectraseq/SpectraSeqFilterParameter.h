@@ -61,8 +61,8 @@ class CSpectraSeqOpParameter
     GRID_ONLY = 0,
     NEAREST_ON_GRID = 1,
     // For profile spectra. Gaps of two points and more count as zeros that an export left out.
-    // Where
-    // it left only scattered ions, their spectrum needs its calibrator, or they come out too wide.
+    // Where it left only scattered ions, their spectrum needs its calibrator, or they come out too
+    // wide.
     INTERPOLATED_ON_GRID = 2,
     CENTROIDS_ON_GRID = 4,  // each point lies at the centroid of the lines that fell on it
     // A line joins the nearest one so far if that is within the width. When the new mean would
@@ -90,8 +90,8 @@ class CSpectraSeqOpParameter
   bool Get_SpectrumMode(E_SPECTRUM_MODE& mode) const { return m_own.mode.Get(mode); }
 
   // The width in units of mass, in ppm or in 1/m; of those that are set, the last counts. A grid
-  // always takes the first. By default it is 0.1 mass units. 0.9 keeps nominal masses apart, and 1
-  // does not, since some lie a little nearer.
+  // always takes the first. By default it is 0.1 mass units. For the centroids of a quadrupole take
+  // 0.5, which gathers their scatter and keeps nominal masses apart.
   bool Set_MassWidth(double width) { return m_own.width.SetIf(width > 0.0, width); }
   bool Get_MassWidth(double& width) const { return m_own.width.Get(width); }
   bool Set_MassWidthPPM(double ppm) { return m_own.ppm.SetIf(ppm > 0.0, ppm); }

@@ -13,7 +13,7 @@ namespace ZELM::QTX {
 // Takes a running average off a signal that ignores what lies outside two bands, one above and one
 // below it. A band narrows while the signal keeps within it, and widens after a long stretch
 // outside until it has taken that in. The result holds the last average and three standard
-// deviations of the noise.
+// deviations of what lies within the bands, which is about two of the noise.
 //
 // Besides whole signals it takes traces that grow: each call continues where the one before ended.
 // Such an object belongs to one trace until it is reset or gets new settings.
