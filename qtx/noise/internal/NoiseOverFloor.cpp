@@ -10,24 +10,24 @@
 // A run of points above the floor is a peak, noise, or a level that has a noise of its own. Its
 // width tells which, and the heights of the noise tell where that ends:
 //
-//   1. Noise falls off with its height at least exponentially. So one of 64 runs is six times as
-//      high as their median, and these few hold a twelfth of the signal. Where runs of that height
-//      hold clearly more, they are peaks, and the mean width of their upper halves, with their
-//      areas as weights, is the peak width.
-//   2. Along many axes, such as that of a flight time, peaks widen. So each part of a spectrum has
-//      the width of its own clear peaks, or without any that of the whole spectrum.
-//   3. Where that has none either, its peaks are about equally high, or there are none, as in a
-//      blank scan. All runs tell the width then. But a hundred may well be noise, and peaks would
-//      be three points wide at least.
+//   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs, with
+//      their areas as weights, is that of the peaks.
+//   2. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
+//      high as their median. Where hardly more are among a hundred or more, as in a blank scan,
+//      there are no peaks. They would be three points wide at least.
+//   3. Along many axes, such as that of a flight time, peaks widen. So a part of the spectrum has
+//      the mean width of its own clear peaks, which are six times as high as the median run of the
+//      whole. Noise that high holds a twelfth of all noise. Where such runs hold hardly more of the
+//      signal, the part has no clear peaks, and the width of the whole spectrum.
 //   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
-//      half of the peaks is noise, unless these are lines of one point. A peak that shows no more
-//      is so low that it does no harm there. A run as wide as many peaks is a level.
+//      half of the peaks is noise, unless all are lines of one point. A peak that shows no more is
+//      so low that it does no harm there. A run as wide as many peaks is a level.
 //   5. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
 //      point that is left. What was cut off below that point is noise as well.
-//   6. On a level, points a peak width apart differ by the noise. Where peaks stand side by side
-//      they differ by the heights of these, but then many points lie low between them. A level that
-//      never falls to the floor lies three standard deviations above it, and nine tenths of its
-//      points more than half of that.
+//   6. On a level, points a peak width apart differ by the noise, or by the heights of peaks that
+//      stand side by side. Between these many points lie low. A mere level that never falls to the
+//      floor lies at least three standard deviations above it, and nine tenths of its points more
+//      than half of that.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -94,9 +94,9 @@ std::optional<double> FindFloor(std::span<const double> values) {
 }
 
 NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor) : m_floor(floor) {
-  constexpr double kClearPeak = 6.0;      // times as high as the median
-  constexpr std::size_t kManyRuns = 100;  // which may all be noise
-  constexpr double kLeastWidth = 3.0;     // of peaks among these
+  constexpr double kClearPeak = 6.0, kCertainPeak = 8.0;  // times as high as the median
+  constexpr std::size_t kMostRunsPerPeak = 100;
+  constexpr double kLeastWidth = 3.0;  // where no peaks tell it
   double area = 0.0, areaTimesWidth = 0.0, shortest = std::numeric_limits<double>::infinity();
   std::vector<double> heights, scratch;
   ForEachRun(values, floor, [&](const Run& run) {
@@ -106,9 +106,12 @@ NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor) : m
     heights.push_back(*run.top - floor);
   });
   if (heights.empty()) return;
-  m_clearPeak = floor + kClearPeak * Quantile(heights, 0.5, scratch);
-  m_peakWidth = std::max(heights.size() < kManyRuns ? 1.0 : kLeastWidth, areaTimesWidth / area);
-  m_peakWidth = PeakWidthWithin(values);
+  const double median = Quantile(heights, 0.5, scratch);
+  const std::size_t peaks =
+      std::ranges::count_if(heights, [=](double y) { return y >= kCertainPeak * median; });
+  const bool havePeaks = kMostRunsPerPeak * (peaks + 1) > heights.size();
+  m_peakWidth = std::max(havePeaks ? 1.0 : kLeastWidth, areaTimesWidth / area);
+  m_clearPeak = floor + kClearPeak * median;
   m_isLevel = shortest > kWidestPeak * m_peakWidth;
 }
 
