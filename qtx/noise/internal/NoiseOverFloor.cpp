@@ -12,13 +12,11 @@
 //
 //   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs, with
 //      their areas as weights, is that of the peaks.
-//   2. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
-//      high as their median. Where hardly more are among a hundred or more, as in a blank scan,
-//      there are no peaks. They would be three points wide at least.
+//   2. Noise falls off with its height at least exponentially: of 64 runs, one is six times as high
+//      as their median, and such runs hold a twelfth of the signal. What more there is are clear
+//      peaks. Where they are missing, as in a blank scan, they would be three points wide at least.
 //   3. Along many axes, such as that of a flight time, peaks widen. So a part of the spectrum has
-//      the mean width of its own clear peaks, which are six times as high as the median run of the
-//      whole. Noise that high holds a twelfth of all noise. Where such runs hold hardly more of the
-//      signal, the part has no clear peaks, and the width of the whole spectrum.
+//      the mean width of its own clear peaks, or without any that of the whole spectrum.
 //   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
 //      half of the peaks is noise, unless all are lines of one point. A peak that shows no more is
 //      so low that it does no harm there. A run as wide as many peaks is a level.
@@ -94,8 +92,8 @@ std::optional<double> FindFloor(std::span<const double> values) {
 }
 
 NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor) : m_floor(floor) {
-  constexpr double kClearPeak = 6.0, kCertainPeak = 8.0;  // times as high as the median
-  constexpr std::size_t kMostRunsPerPeak = 100;
+  constexpr double kClearPeak = 6.0;  // times as high as the median
+  constexpr std::size_t kMostRunsPerPeak = 32;
   constexpr double kLeastWidth = 3.0;  // where no peaks tell it
   double area = 0.0, areaTimesWidth = 0.0, shortest = std::numeric_limits<double>::infinity();
   std::vector<double> heights, scratch;
@@ -106,12 +104,11 @@ NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor) : m
     heights.push_back(*run.top - floor);
   });
   if (heights.empty()) return;
-  const double median = Quantile(heights, 0.5, scratch);
-  const std::size_t peaks =
-      std::ranges::count_if(heights, [=](double y) { return y >= kCertainPeak * median; });
+  const double clear = kClearPeak * Quantile(heights, 0.5, scratch);
+  const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= clear; });
   const bool havePeaks = kMostRunsPerPeak * (peaks + 1) > heights.size();
   m_peakWidth = std::max(havePeaks ? 1.0 : kLeastWidth, areaTimesWidth / area);
-  m_clearPeak = floor + kClearPeak * median;
+  m_clearPeak = floor + clear;
   m_isLevel = shortest > kWidestPeak * m_peakWidth;
 }
 
