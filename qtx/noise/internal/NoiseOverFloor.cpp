@@ -11,22 +11,21 @@
 // width tells which, and the heights of the noise tell where that ends:
 //
 //   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs, with
-//      their areas as weights, is that of the peaks. It comes from the whole spectrum, since a part
-//      without peaks would take the width of its noise.
-//   2. Along many axes, such as that of a flight time, peaks widen steadily. The slope is the
-//      covariance of width and place over the variance of the places, which counts at least as if
-//      they lay all along the axis. So there is hardly a slope where the peaks lie in one place,
-//      and only the noise in the others could tell it.
-//   3. Noise falls off with its height at least exponentially: of 256 runs, one is eight times as
-//      high as their median. Where hardly more are among a hundred or more, as in a blank scan,
-//      there are no peaks. They would be three points wide at least.
+//      their areas as weights, is that of the peaks.
+//   2. Noise falls off with its height at least exponentially: of 64 runs, one is six times as high
+//      as their median, and such runs hold a twelfth of the signal. What more there is are clear
+//      peaks. Where they are missing, as in a blank scan, they would be three points wide at least.
+//   3. Along many axes, such as that of a flight time, peaks widen. So a part of the spectrum has
+//      the mean width of its own clear peaks, or without any that of the whole spectrum.
 //   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
 //      half of the peaks is noise, unless all are lines of one point. A peak that shows no more is
 //      so low that it does no harm there. A run as wide as many peaks is a level.
 //   5. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
 //      point that is left. What was cut off below that point is noise as well.
-//   6. On a level, points a peak width apart differ by the noise, but for the lesser part of them
-//      that lies on peaks. Slopes hardly add to that.
+//   6. On a level, points a peak width apart differ by the noise, or by the heights of peaks that
+//      stand side by side. Between these many points lie low. A mere level that never falls to the
+//      floor lies at least three standard deviations above it, and nine tenths of its points more
+//      than half of that.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -69,17 +68,8 @@ void ForEachRun(std::span<const double> values, double floor, const Take& take) 
   }
 }
 
-bool HavePeaks(std::vector<double>& heights) {
-  constexpr double kStandsOut = 8.0;  // times as high as the median
-  constexpr std::size_t kMostRunsPerPeak = 100;
-  const auto middle = heights.begin() + std::ssize(heights) / 2;
-  std::ranges::nth_element(heights, middle);
-  const double high = kStandsOut * *middle;
-  const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= high; });
-  return kMostRunsPerPeak * (peaks + 1) > heights.size();
-}
-
-// Three standard deviations, but no more than the height of the level.
+// Three standard deviations, but no more than twice the height that a tenth of the points stay
+// below.
 double NoiseOfLevel(std::span<const double> values, double floor, double peakWidth) {
   constexpr double kNoisePerDifference = 3.0 * 1.4826 / 1.4142;
   const std::size_t distance = std::max<std::size_t>(std::lround(peakWidth), 1);
@@ -88,7 +78,7 @@ double NoiseOfLevel(std::span<const double> values, double floor, double peakWid
     differences.push_back(std::abs(values[i] - values[i - distance]));
   }
   return std::min(kNoisePerDifference * Quantile(differences, 0.5, scratch),
-                  Quantile(values, 0.5, scratch) - floor);
+                  2.0 * (Quantile(values, 0.1, scratch) - floor));
 }
 
 }  // namespace
@@ -101,32 +91,37 @@ std::optional<double> FindFloor(std::span<const double> values) {
   return isFloor ? std::optional(lowest) : std::nullopt;
 }
 
-NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
-    : m_floor(floor), m_start(values.data()) {
+NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor) : m_floor(floor) {
+  constexpr double kClearPeak = 6.0;  // times as high as the median
+  constexpr std::size_t kMostRunsPerPeak = 32;
   constexpr double kLeastWidth = 3.0;  // where no peaks tell it
-  // Sums over all runs, the latter four with their areas as weights, and then means.
-  double area = 0.0, width = 0.0, place = 0.0, product = 0.0, square = 0.0;
-  double shortest = std::numeric_limits<double>::infinity();
-  std::vector<double> heights;
+  double area = 0.0, areaTimesWidth = 0.0, shortest = std::numeric_limits<double>::infinity();
+  std::vector<double> heights, scratch;
   ForEachRun(values, floor, [&](const Run& run) {
-    const double widthOfRun = run.WidthOfUpperHalf();
-    const auto placeOfRun = static_cast<double>(run.top - m_start);
     area += run.area;
-    width += run.area * widthOfRun;
-    place += run.area * placeOfRun;
-    product += run.area * widthOfRun * placeOfRun;
-    square += run.area * placeOfRun * placeOfRun;
+    areaTimesWidth += run.area * run.WidthOfUpperHalf();
     shortest = std::min(shortest, run.Foot());
     heights.push_back(*run.top - floor);
   });
   if (heights.empty()) return;
-  for (double* sum : {&width, &place, &product, &square}) *sum /= area;
-  const auto size = static_cast<double>(values.size());
-  const double variance = std::max(square - place * place, size * size / 12.0);
-  m_growth = std::max((product - width * place) / variance, 0.0);
-  m_centre = place;
-  m_peakWidth = HavePeaks(heights) ? width : std::max(width, kLeastWidth);
+  const double clear = kClearPeak * Quantile(heights, 0.5, scratch);
+  const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= clear; });
+  const bool havePeaks = kMostRunsPerPeak * (peaks + 1) > heights.size();
+  m_peakWidth = std::max(havePeaks ? 1.0 : kLeastWidth, areaTimesWidth / area);
+  m_clearPeak = floor + clear;
   m_isLevel = shortest > kWidestPeak * m_peakWidth;
+}
+
+double NoiseOverFloor::PeakWidthWithin(std::span<const double> part) const {
+  constexpr double kShareOfPeaks = 0.15;  // of the signal, at least
+  double area = 0.0, areaOfPeaks = 0.0, areaTimesWidth = 0.0;
+  ForEachRun(part, m_floor, [&](const Run& run) {
+    area += run.area;
+    if (*run.top < m_clearPeak) return;
+    areaOfPeaks += run.area;
+    areaTimesWidth += run.area * run.WidthOfUpperHalf();
+  });
+  return areaOfPeaks > kShareOfPeaks * area ? areaTimesWidth / areaOfPeaks : m_peakWidth;
 }
 
 std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const {
@@ -134,6 +129,7 @@ std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const
   constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;  // of the runs that exceed the noise
   constexpr double kNothing = 1e-6;                            // of the highest peak
 
+  const double peakWidth = PeakWidthWithin(part);
   double noise = 0.0, lowest = std::numeric_limits<double>::infinity(), highest = m_floor;
   std::vector<double> tops;
   ForEachRun(part, m_floor, [&](const Run& run) {
@@ -143,8 +139,6 @@ std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const
       return;
     }
     lowest = std::min(lowest, run.lowest);
-    const double distance = static_cast<double>(run.top - m_start) - m_centre;
-    const double peakWidth = m_peakWidth + m_growth * distance;
     if (m_peakWidth > 1.0 && run.Foot() <= kWidestNoise * peakWidth) tops.push_back(*run.top);
   });
   if (highest == m_floor) return std::nullopt;

@@ -29,11 +29,11 @@ class NoiseOverFloor {
   std::optional<double> Within(std::span<const double> part) const;
 
  private:
+  double PeakWidthWithin(std::span<const double> part) const;
+
   double m_floor;
-  const double* m_start;
-  // In points: the centre of the signal, the width of the peaks there, and by how much they are
-  // wider one point later.
-  double m_centre = 0.0, m_peakWidth = 0.0, m_growth = 0.0;
+  double m_peakWidth = 0.0;  // in points, of the whole spectrum
+  double m_clearPeak = 0.0;  // the intensity that noise hardly reaches
   bool m_isLevel = true;
 };
 

@@ -119,6 +119,30 @@ TEST(NoiseOverFloor, CountsNeitherPeaksNorSlopes) {
   }
 }
 
+TEST(NoiseOverFloor, IsTheSameFarFromTheOnlyPeak) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise;
+  const std::vector<double> y = Make([&](int i) {
+    return std::max(500.0 * std::exp(-std::pow((i - 19000) / 9.0, 2)) + noise(random), 0.0);
+  });
+  const std::vector<double> levels = FindNoiseOverFloor(y, y).value().levels;
+  for (const double level : levels) EXPECT_NEAR(level, 3.0, 0.5);
+}
+
+TEST(NoiseOverFloor, IsNotTheHeightOfPeaksThatNeverReachTheFloor) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise(6.0, 2.0);
+  const std::vector<double> y = Make([&](int i) {
+    const double distance = (i % 10 - 5) / 1.8;
+    const double peak = 300.0 * (1 + i / 10 % 7) * std::exp(-distance * distance);
+    if (i < 10000) return peak + std::max(noise(random), 1.0);
+    return i % 100 < 10 && peak > 1.0 ? peak : 0.0;
+  });
+  const double level = FindNoiseOverFloor(y, y).value().levels.front();
+  EXPECT_GT(level, 6.0);
+  EXPECT_LT(level, 20.0);
+}
+
 TEST(NoiseOverFloor, IsNoneUnderCleanPeaks) {
   EXPECT_EQ(MeanNoiseOverFloor(Make([](int i) { return Peaks(i) < 1e-9 ? 0.0 : Peaks(i); })), 0.0);
   EXPECT_EQ(MeanNoiseOverFloor(std::vector(100, 5.0)), 0.0);  // all blank
