@@ -101,6 +101,21 @@ TEST(KIRN2, ASugarAndAHydrocarbonAreOnePatternEach) {
   }
 }
 
+// Its isotopes two units apart count as ions of their own. Each takes a few percent of the next.
+TEST(KIRN2, ABrominatedIonKeepsItsHighestPeak) {
+  CKirn2Parameter settings = SettingsFor(SevenTesla());
+  settings.Set_StartMass(200.0);
+  for (const std::string formula : {"C7H2Br2NO", "C8H8BrCl2O3PS"}) {
+    ElectrosprayPeaks peaks;
+    peaks.AddIon(PatternOf(formula, 0), 1, 10000.0);
+    for (tagPeakFinderResult& peak : peaks.list->GetResultRef())
+      peak.Set_Width(3e-5 * peak.m_dMass);
+    std::vector<double> heights;
+    Deisotope(peaks.list, settings).Get_Intensities(heights);
+    EXPECT_NEAR(std::ranges::max(heights), 10000.0, 500.0) << formula;
+  }
+}
+
 TEST(KIRN2, PatternsOfNucleotidesGiveOligonucleotidesTheirMass) {
   Generator generator;
   boost::shared_ptr<IIsotopePatternsContainer> container =

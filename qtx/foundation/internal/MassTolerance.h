@@ -25,10 +25,6 @@ class MassTolerance {
   static constexpr MassTolerance Absolute(double mass) { return {Scale::kAbsolute, mass}; }
   static constexpr MassTolerance Relative(double share) { return {Scale::kRelative, share}; }
   static constexpr MassTolerance PPM(double ppm) { return Relative(ppm / kPPM); }
-  // The width of a peak at the resolution m / dm.
-  static constexpr MassTolerance OfResolution(double resolution) {
-    return Relative(1.0 / resolution);
-  }
   static constexpr MassTolerance Inverse(double inverseMass) {
     return {Scale::kInverse, inverseMass};
   }

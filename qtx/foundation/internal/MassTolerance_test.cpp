@@ -8,8 +8,7 @@ namespace {
 TEST(MassTolerance, HasAWindowThatHoldsWhatIsWithin) {
   // Each is 0.01 at mass 1000.
   for (const MassTolerance tolerance :
-       {MassTolerance::Absolute(0.01), MassTolerance::PPM(10.0), MassTolerance::OfResolution(1e5),
-        MassTolerance::Inverse(1e-8)}) {
+       {MassTolerance::Absolute(0.01), MassTolerance::PPM(10.0), MassTolerance::Inverse(1e-8)}) {
     EXPECT_NEAR(tolerance.WidthAt(1000.0), 0.01, 1e-15);
     EXPECT_NEAR(tolerance.PPMAt(1000.0), 10.0, 1e-12);
     const MassWindow window = tolerance.Window(3000.0);

@@ -180,7 +180,7 @@ class Engine::Pass {
   }
 
   // A segment that fails costs its seed and no more. The best fit may be that of a neighbour: its
-  // pattern is subtracted, and the seed gets another turn.
+  // pattern is subtracted, and the seed gets another turn if half of it is left.
   void Examine(const PeakSegment& segment) {
     constexpr int kMostTurns = 10;
     bool isUseful = false, isStored = false;
@@ -192,7 +192,7 @@ class Engine::Pass {
     const CInternalResults& record = m_engine.m_vInternalResults.back();
     const bool fits = record.m_dFOM > m_settings.m_dMinFOMFit;
     if (fits) Subtract(record, segment);
-    if (!fits || m_peaks.intensity[seed] != height || ++m_turns[seed] == kMostTurns)
+    if (!fits || m_peaks.intensity[seed] < 0.5 * height || ++m_turns[seed] == kMostTurns)
       m_peaks.intensity[seed] = m_peaks.snRatio[seed] = 0.0;
   }
 

@@ -216,6 +216,20 @@ TEST(EventPeakFinder, TheHullStaysBeneathAPeakThatFillsMuchOfTheTrace) {
   }
 }
 
+// Acquisition is often scheduled for some time around each peak, which may come late or early.
+TEST(EventPeakFinder, APeakThatItsWindowCutsOffHasTheAreaInside) {
+  for (const auto& [apex, sigma] : {std::pair(94.0, 5.0), std::pair(4.5, 3.0)}) {
+    const ElutionProfile peak = ElutionProfile::OfHeight(apex, sigma, 1e4);
+    double area = -0.5 * (peak.At(0.0) + peak.At(99.0));
+    for (int t = 0; t < 100; ++t) area += peak.At(t);
+    for (const int strategy : {2, 3}) {
+      const auto found = Find(strategy, Parameter(), {100, {peak}, {100}, 2.0}).GetResult();
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_NEAR(found[0].Get_Area(), area, 0.04 * area) << strategy << " " << apex;
+    }
+  }
+}
+
 // The rise never lets the slope come to rest, so that start and end are first put far out.
 TEST(EventPeakFinder, TheHullFollowsABaselineThatRisesFasterThanTheNoise) {
   for (const int strategy : {2, 3}) {

@@ -220,14 +220,18 @@ void PeakBorders::PlaceValleys() {
   }
 }
 
-// The baseline is the convex hull under the trace, raised by the noise. A border goes outward until
-// the trace is down to it. Where the hull is no guide, the border stands on the trace.
+// The baseline is the convex hull under the trace, raised by the noise. Where flattening has lifted
+// an edge, the hull is lowered by as much, but nowhere is it below the lowest point of the segment.
+// A border goes outward until the trace is down to the baseline. Where the hull is no guide, the
+// border stands on the trace.
 void PeakBorders::PlaceOnHull(const Segment& segment) {
   SubtractHull(segment);
   double noise = m_noise.OfSegments()[segment.number];
   if (noise == RunningNoise::kUnknown) noise = 0.0;
-  for (std::int64_t i = segment.points.first; i <= segment.points.last; ++i) {
-    m_baseline[i] = m_y[i] - m_baseline[i] + noise;
+  const auto [first, last] = segment.points;
+  const double lowest = *std::min_element(m_y.begin() + first, m_y.begin() + last + 1);
+  for (std::int64_t i = first; i <= last; ++i) {
+    m_baseline[i] = std::max(m_y[i] - m_baseline[i], lowest) + noise;
   }
 
   MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
@@ -279,7 +283,7 @@ HullWindow PeakBorders::BodyOfPeak(std::int64_t apex) const {
           footToward(std::max(PointOf(after), top), 1)};
 }
 
-// Where no hull can be drawn, the baseline is the noise above zero.
+// Where no hull can be drawn, zero takes its place.
 void PeakBorders::SubtractHull(const Segment& segment) {
   const auto [first, last] = segment.points;
   if (first == last) return;
