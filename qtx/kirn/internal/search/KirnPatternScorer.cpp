@@ -102,11 +102,12 @@ Scored ScoreOf(const std::vector<int>& assignment, const Peaks& theory, const Pe
 // it, and so the best assignment. That has a shift, scale and coverage of its own, with which the
 // next pass goes on, until the score no longer rises. Each single match is a start.
 //
-// This nearly always ends at the best assignment. Branch and bound makes sure of it in short lists:
-// assignments grow match by match, and are given up when they can no longer win. For further
-// matches never lessen the scatter of the masses or of the intensity ratios, and the same pass,
-// without these two, tells the most that they can add. In long lists too many assignments are
-// nearly as good as the best, so this search ends after some steps.
+// This mostly ends at the best assignment. Branch and bound finds the others: assignments grow
+// match by match, and are given up when they can no longer win. For further matches never lessen
+// the scatter of the masses, nor what the ratios cost. From any common scale these are, twice over,
+// at least as far as all steps from one to the next add up to. The same pass, without masses and
+// ratios, tells the most that further matches can add. In crowded patterns of high charge too many
+// assignments are nearly as good as the best, so this search ends after some steps.
 class AssignmentSearch {
  public:
   AssignmentSearch(const Peaks& theory, const Peaks& measured, double sigma)
@@ -281,7 +282,7 @@ class AssignmentSearch {
   // where they cannot match. So does a last row, behind all theoretical peaks.
   std::vector<std::vector<Match>> m_matches;
   std::vector<int> m_assignment;
-  int m_stepsLeft = 3000;
+  int m_stepsLeft = 3000;  // ten times as many hardly find more
   Scored m_best;
 };
 
