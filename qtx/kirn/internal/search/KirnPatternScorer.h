@@ -16,8 +16,9 @@ class CKirnPatternScorer {
 
   // Finds the assignment with the highest product of both scores, among those whose measured peaks
   // are from first to last and nearer than the tolerance to their theoretical ones. Of equals it
-  // takes the lowest indices. A single match stands for that of the two highest peaks. When nothing
-  // scores above 0 the scores are 0, and indices and shift stay as they were.
+  // takes the lowest indices. In crowded patterns of high charge it may end at one that is nearly
+  // as good. A single match stands for that of the two highest peaks. When nothing scores above 0
+  // the scores are 0, and indices and shift stay as they were.
   void ScoreBestAssignment(const std::vector<double>& massesTheory,
                            const std::vector<double>& intensitiesTheory,
                            const std::vector<double>& measuredMasses,

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <random>
 
@@ -66,12 +67,11 @@ TEST(KirnPatternScorer, RewardsMatchesAndPunishesGaps) {
 
 TEST(KirnPatternScorer, FindsWhatFullEnumerationFinds) {
   std::mt19937 random;
-  for (int round = 0; round < 300; ++round) {
-    // Coarse values make ties.
-    const int levels = round % 2 == 0 ? 2 : 64;
+  for (int round = 0; round < 3000; ++round) {
+    const int levels = std::array{1, 2, 64}[round % 3];  // coarse values make ties
     const auto level = [&] { return (1.0 + random() % levels) / levels; };
     Case c;
-    for (int k = 1 + random() % 4; k > 0; --k) {
+    for (int k = 1 + random() % 5; k > 0; --k) {
       c.massesTheory.push_back(102.0 - 0.5 * k);
       c.intensitiesTheory.push_back(level());
     }
