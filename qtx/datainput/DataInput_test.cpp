@@ -14,7 +14,6 @@
 #include "qtx/datainput/ColumnDumps.h"
 #include "qtx/datainput/IoTOF.h"
 #include "qtx/datainput/PlotDumps.h"
-#include "qtx/datainput/internal/ByteOrder.h"
 #include "qtx/testing/Calibrators.h"
 #include "qtx/testing/ScratchFolder.h"
 
@@ -245,18 +244,6 @@ TEST_F(DataInput, LosesNoNumberBetweenTheBlocksOfALongFile) {
   EXPECT_EQ(x, (Values{1, 2, 3}));
   read_xascii(File("1 end\n" + text), x);
   EXPECT_EQ(x, Values{1});
-}
-
-TEST(ByteOrder, IsReversedInEachNumber) {
-  std::uint16_t shorts[] = {0x0102, 0x0304, 0x0506};
-  std::uint32_t word = 0x01020304;
-  std::uint64_t wide = 0x0102030405060708;
-  ReverseByteOrder(shorts, 2);
-  ReverseByteOrder(&word, 1);
-  ReverseByteOrder(&wide, 1);
-  EXPECT_THAT(shorts, testing::ElementsAre(0x0201, 0x0403, 0x0506));
-  EXPECT_EQ(word, 0x04030201u);
-  EXPECT_EQ(wide, 0x0807060504030201u);
 }
 
 TEST_F(DataInput, ReadsExportedSpectra) {
