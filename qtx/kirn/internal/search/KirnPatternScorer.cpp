@@ -104,8 +104,8 @@ Scored ScoreOf(const std::vector<int>& assignment, const Peaks& theory, const Pe
 //
 // This mostly ends at the best assignment. Branch and bound finds the others: assignments grow
 // match by match, and are given up when they can no longer win. For further matches never lessen
-// the scatter of the masses, nor what the ratios cost. From any common scale these are, twice over,
-// at least as far as all steps from one to the next add up to. The same pass, without masses and
+// the scatter of the masses. Nor do the ratios cost less than the sum of the steps from each to the
+// next, as that is at most twice their distances from any scale. The same pass, without masses and
 // ratios, tells the most that further matches can add. In crowded patterns of high charge too many
 // assignments are nearly as good as the best, so this search ends after some steps.
 class AssignmentSearch {
