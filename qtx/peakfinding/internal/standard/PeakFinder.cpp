@@ -2,19 +2,43 @@
 
 #include "qtx/peakfinding/internal/standard/PeakFinder.h"
 
+#include <cmath>
 #include <limits>
+#include <span>
 
 #include "qtx/filters/SmoothingParameter.h"
 #include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/NoiseOverFloor.h"
+#include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/peakfinding/internal/standard/LeftOutPoints.h"
 
 namespace ZELM::QTX {
 
 using namespace internal;
+
+namespace {
+
+// The noise between crowded peaks, to which the lowest tenth of the points belongs in any part of
+// the spectrum. It is five standard deviations of the third derivative over one point on either
+// side, within 0.1257 of which lies a tenth of normal values.
+double NoiseOfQuietPoints(std::span<const double> y) {
+  constexpr std::size_t kParts = 10;
+  std::vector<double> derivative, tenths, scratch;
+  for (std::size_t i = 6; i < y.size(); ++i) {
+    derivative.push_back(std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0);
+  }
+  for (std::size_t k = 0; k < kParts; ++k) {
+    const std::size_t first = derivative.size() * k / kParts;
+    const std::size_t end = derivative.size() * (k + 1) / kParts;
+    tenths.push_back(Quantile(std::span(derivative).subspan(first, end - first), 0.1, scratch));
+  }
+  return 5.0 / 0.1257 * Quantile(tenths, 0.5, scratch);
+}
+
+}  // namespace
 
 int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y,
                              const Settings& settings) {
@@ -42,12 +66,16 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-// From what rises over the floor of the spectrum, where it lies on one. Else from the third
-// derivative, in which peaks play the least part. Over two points on either side it also shows the
-// noise of smoothed spectra; in a short scan there is too little between the peaks for that. Where
-// the peak width is known, smoothing takes more of the peaks away, and the lower answer counts.
+// From what rises over the floor of the spectrum, where it lies on one. Else from the most frequent
+// values of the third derivative, in which peaks play the least part: over two points on either
+// side, to see the noise of smoothed spectra as well, but over one in a short scan, which has too
+// little between its peaks. Where the peak width is known, smoothing takes more of the peaks away,
+// and the lower answer counts. Crowded peaks are more frequent than what lies between them. Over
+// two points they rise far more than over one. The smoothest noise does so eight times, so beyond
+// twice that the quiet points tell the noise.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   constexpr int kShortScan = 200;
+  constexpr double kMostOfNoise = 16.0;
   m_estimatedNoise = MeanNoiseOverFloor(m_y);
   if (m_estimatedNoise == 0.0) {
     const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
@@ -58,6 +86,8 @@ void CPeakFinder::EstimateNoise(const Settings& settings) {
           IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true, oneCount);
       m_estimatedNoise = std::min(m_estimatedNoise, noise);
     }
+    const double quiet = NoiseOfQuietPoints(m_y);
+    if (quiet > oneCount && m_estimatedNoise > kMostOfNoise * quiet) m_estimatedNoise = quiet;
   }
   m_estimatedNoise =
       std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),

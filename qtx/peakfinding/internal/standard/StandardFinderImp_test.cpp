@@ -147,6 +147,25 @@ TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
   }
 }
 
+// Half of the masses have a peak, and next to nothing lies between them.
+TEST(StandardFinder, FindsThePeaksOfAnElectronImpactScan) {
+  std::mt19937 random(2);
+  std::uniform_real_distribution<double> share;
+  std::normal_distribution<double> noise(0.0, 10.0);
+  std::vector<double> y(4000);
+  int count = 0;
+  for (double mass = 41.0; mass < 440.0; ++mass) {
+    if (share(random) < 0.5) continue;
+    Gaussian{mass, 0.55 / internal::kWidthOfSigma, 300.0 * std::pow(1000.0, share(random))}.AddTo(
+        y, 40.0, 0.1);
+    ++count;
+  }
+  for (double& intensity : y) intensity += noise(random);
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_GT(DetectAt(internal::Axis(40.0, 0.1, 4000), y, settings).size(), 0.8 * count);
+}
+
 // There it reaches the height of any threshold.
 TEST(StandardFinder, TakesLittleOfTheNoiseOnALevelForPeaks) {
   std::vector<Gaussian> truth;
