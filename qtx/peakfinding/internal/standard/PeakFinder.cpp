@@ -78,7 +78,8 @@ void CPeakFinder::EstimateNoise(const Settings& settings) {
   constexpr double kMostOfNoise = 16.0;
   m_estimatedNoise = MeanNoiseOverFloor(m_y);
   if (m_estimatedNoise == 0.0) {
-    const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
+    const double oneCount =
+        std::max(OneCount(m_y, /*mayHaveMeanOfOne=*/true), std::numeric_limits<double>::min());
     const int width = Size() < kShortScan ? 1 : 2;
     m_estimatedNoise = IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount);
     if (!m_slope.empty()) {
