@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 #include <span>
+#include <utility>
 
 #include "qtx/filters/SmoothingParameter.h"
 #include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
@@ -108,8 +109,9 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
 }
 
 // Measures the peak width, first with the least of the smoothings 1, 2, 4, ... whose clear peaks
-// hold, and then with the one that suits them. Noise on top of wide peaks passes for clear peaks,
-// too, but becomes wider with the smoothing. Where no peaks hold, the first ones count.
+// are no noise on top of wide ones, and then with the one that suits them. Noise becomes wider with
+// the smoothing, while peaks hold. Only resolved isotopes a few points apart merge like noise, but
+// they lie evenly. Where neither is found, the first clear peaks count.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
   constexpr int kWidest = 128, kMostEstimates = 10;
   constexpr double kMostGrowth = 1.2;
@@ -121,16 +123,17 @@ void CPeakFinder::FindSmoothing(const Settings& settings) {
   bool holds = false;
   for (int width = 1; !holds && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
     Differentiate(width);
-    const double measured = MeasurePeakWidth(first, last);
-    holds = measured <= kMostGrowth * before && 2.0 * kSmoothedPart * measured >= width;
-    if (holds || points == 0.0) points = measured;
-    before = measured;
+    const ClearPeaks peaks = MeasureClearPeaks(first, last);
+    holds = peaks.areEven ||
+            (peaks.points <= kMostGrowth * before && 2.0 * kSmoothedPart * peaks.points >= width);
+    if (holds || points == 0.0) points = peaks.points;
+    before = peaks.points;
   }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);
     if (width == m_smoothingWidth) return;
     Differentiate(width);
-    points = MeasurePeakWidth(first, last);
+    points = MeasureClearPeaks(first, last).points;
   }
 }
 
@@ -163,10 +166,10 @@ int CPeakFinder::EndOfFlank(int from, int last, int direction) const {
   return i;
 }
 
-// The width of clear peaks in data points, their mean weighted by the heights; 0 without any.
-double CPeakFinder::MeasurePeakWidth(int first, int last) const {
-  constexpr double kClear = 3.0;
-  double widths = 0.0, heights = 0.0;
+CPeakFinder::ClearPeaks CPeakFinder::MeasureClearPeaks(int first, int last) const {
+  constexpr double kClear = 3.0, kEven = 0.1;
+  double widths = 0.0, heights = 0.0, heightsOfEven = 0.0;
+  CMSPeakEntry before, middle;
   for (int i = first + 1; i < last; ++i) {
     if (m_slope.empty() || !SlopeTurnsAt(i)) continue;
     const double threshold = kClear * NoiseAt(m_x[i]);
@@ -174,8 +177,12 @@ double CPeakFinder::MeasurePeakWidth(int first, int last) const {
     if (!peak || !(peak->rise > threshold)) continue;
     widths += peak->points * peak->rise;
     heights += peak->rise;
+    const double left = middle.position - before.position;
+    const double right = peak->position - middle.position;
+    if (std::abs(right - left) < kEven * 0.5 * (left + right)) heightsOfEven += middle.rise;
+    before = std::exchange(middle, *peak);
   }
-  return heights > 0.0 ? widths / heights : 0.0;
+  return {heights > 0.0 ? widths / heights : 0.0, heightsOfEven > 0.5 * heights};
 }
 
 }  // namespace ZELM::QTX

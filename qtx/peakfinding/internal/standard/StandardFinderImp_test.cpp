@@ -183,6 +183,23 @@ TEST(StandardFinder, FindsTheSmallerPeakOfAPair) {
   EXPECT_NEAR(peaks[1].m_dIntensity, 100.0, 2.0);
 }
 
+// The least smoothing makes one peak of each charge state.
+TEST(StandardFinder, FindsTheIsotopesOfAProteinAFewPointsApart) {
+  std::vector<Gaussian> truth;
+  for (int state = 0; state < 5; ++state) {
+    for (int k = -5; k <= 5; ++k) {
+      truth.push_back({1005.0 + 5.0 * state + 0.035 * k, 0.0085, 1000.0 * std::exp(-0.08 * k * k)});
+    }
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 3000));
+  ASSERT_EQ(peaks.size(), truth.size());
+  for (std::size_t i = 0; i < truth.size(); ++i) {
+    EXPECT_NEAR(peaks[i].m_dMass, truth[i].centre, 0.5 * kStep);
+  }
+}
+
 TEST(StandardFinder, FindsIsotopesThatOverlap) {
   auto settings = Settings<Parameter>(0.06);
   settings.Set_Noise(3.0);
