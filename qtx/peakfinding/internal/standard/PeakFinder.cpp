@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <limits>
-#include <span>
 #include <utility>
 
 #include "qtx/filters/SmoothingParameter.h"
@@ -22,19 +21,18 @@ using namespace internal;
 
 namespace {
 
-// The noise between crowded peaks, to which the lowest tenth of the points belongs in any part of
-// the spectrum. It is five standard deviations of the third derivative over one point on either
-// side, within 0.1257 of which lies a tenth of normal values.
-double NoiseOfQuietPoints(std::span<const double> y) {
+// The noise between crowded peaks, to which the lowest tenth of the third derivative belongs in
+// most parts of a spectrum. Of normal values a tenth lies within 0.1257 standard deviations. The
+// noise is five of them, and the derivative that over one point on either side.
+double NoiseOfQuietPoints(const std::vector<double>& y) {
   constexpr std::size_t kParts = 10;
   std::vector<double> derivative, tenths, scratch;
-  for (std::size_t i = 6; i < y.size(); ++i) {
-    derivative.push_back(std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0);
-  }
-  for (std::size_t k = 0; k < kParts; ++k) {
-    const std::size_t first = derivative.size() * k / kParts;
-    const std::size_t end = derivative.size() * (k + 1) / kParts;
-    tenths.push_back(Quantile(std::span(derivative).subspan(first, end - first), 0.1, scratch));
+  for (std::size_t part = 0, i = 6; part < kParts; ++part) {
+    derivative.clear();
+    for (; i < y.size() * (part + 1) / kParts; ++i) {
+      derivative.push_back(std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0);
+    }
+    tenths.push_back(Quantile(derivative, 0.1, scratch));
   }
   return 5.0 / 0.1257 * Quantile(tenths, 0.5, scratch);
 }
@@ -58,7 +56,7 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   for (const double intensity : m_y) m_highest = std::max(m_highest, intensity);
   const int given = GivenSmoothing(settings);
   if (given > 0) Differentiate(given);
-  if (!m_calibratorOfNoise) EstimateNoise(settings);
+  if (!m_calibratorOfNoise) EstimateNoise(settings, HasMeanOfOne(y));
   if (given == 0) FindSmoothing(settings);
   return CQTXError::QTX_OK;
 }
@@ -68,19 +66,19 @@ int CPeakFinder::FindIndex(double position) const {
 }
 
 // From what rises over the floor of the spectrum, where it lies on one. Else from the most frequent
-// values of the third derivative, in which peaks play the least part: over two points on either
-// side, to see the noise of smoothed spectra as well, but over one in a short scan, which has too
-// little between its peaks. Where the peak width is known, smoothing takes more of the peaks away,
-// and the lower answer counts. Crowded peaks are more frequent than what lies between them. Over
-// two points they rise far more than over one. The smoothest noise does so eight times, so beyond
-// twice that the quiet points tell the noise.
-void CPeakFinder::EstimateNoise(const Settings& settings) {
+// values of the third derivative, in which peaks play the least part. Over two points on either
+// side it also shows the noise of smoothed spectra; in a short scan there is too little between the
+// peaks for that. Where the peak width is known, smoothing takes more of the peaks away, and the
+// lower answer counts. Crowded peaks are more frequent than the quiet points between them. Of white
+// noise these tell as much, and of the smoothest an eighth, as they are seen over one point on
+// either side. Where they tell less than half of that, their answer counts.
+void CPeakFinder::EstimateNoise(const Settings& settings, bool isNormalised) {
   constexpr int kShortScan = 200;
-  constexpr double kMostOfNoise = 16.0;
+  constexpr double kCrowded = 16.0;
   m_estimatedNoise = MeanNoiseOverFloor(m_y);
   if (m_estimatedNoise == 0.0) {
     const double oneCount =
-        std::max(OneCount(m_y, /*mayHaveMeanOfOne=*/true), std::numeric_limits<double>::min());
+        std::max(OneCount(m_y, isNormalised), std::numeric_limits<double>::min());
     const int width = Size() < kShortScan ? 1 : 2;
     m_estimatedNoise = IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount);
     if (!m_slope.empty()) {
@@ -89,7 +87,7 @@ void CPeakFinder::EstimateNoise(const Settings& settings) {
       m_estimatedNoise = std::min(m_estimatedNoise, noise);
     }
     const double quiet = NoiseOfQuietPoints(m_y);
-    if (quiet > oneCount && m_estimatedNoise > kMostOfNoise * quiet) m_estimatedNoise = quiet;
+    if (quiet > oneCount && m_estimatedNoise > kCrowded * quiet) m_estimatedNoise = quiet;
   }
   m_estimatedNoise =
       std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),

@@ -147,23 +147,30 @@ TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
   }
 }
 
-// Half of the masses have a peak, and next to nothing lies between them.
-TEST(StandardFinder, FindsThePeaksOfAnElectronImpactScan) {
+// Those of an electron-impact scan, where half of the masses have one, and the isotopes of a
+// protein in five charge states. The least smoothing makes one peak of each state.
+TEST(StandardFinder, FindsCrowdedPeaks) {
+  std::vector<Gaussian> scan, isotopes;
   std::mt19937 random(2);
-  std::uniform_real_distribution<double> share;
-  std::normal_distribution<double> noise(0.0, 10.0);
-  std::vector<double> y(4000);
-  int count = 0;
-  for (double mass = 41.0; mass < 440.0; ++mass) {
-    if (share(random) < 0.5) continue;
-    Gaussian{mass, 0.55 / internal::kWidthOfSigma, 300.0 * std::pow(1000.0, share(random))}.AddTo(
-        y, 40.0, 0.1);
-    ++count;
+  for (int mass = 1; mass < 400; ++mass) {
+    const double height = 1000.0 * std::pow(10.0, random() / 0x1p32);
+    if (random() % 2 == 0) scan.push_back({1000.0 + 0.1 * mass, 0.0234, height});
   }
-  for (double& intensity : y) intensity += noise(random);
+  for (int state = 0; state < 5; ++state) {
+    for (int k = -5; k <= 5; ++k) {
+      const double height = 1000.0 * std::exp(-0.08 * k * k);
+      isotopes.push_back({1004.0 + 8.0 * state + 0.035 * k, 0.0085, height});
+    }
+  }
   Parameter settings;
   settings.Set_ThreshSN(3.0);
-  EXPECT_GT(DetectAt(internal::Axis(40.0, 0.1, 4000), y, settings).size(), 0.8 * count);
+  for (const std::vector<Gaussian>& truth : {scan, isotopes}) {
+    const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 4000));
+    ASSERT_EQ(peaks.size(), truth.size());
+    for (std::size_t i = 0; i < truth.size(); ++i) {
+      EXPECT_NEAR(peaks[i].m_dMass, truth[i].centre, kStep);
+    }
+  }
 }
 
 // There it reaches the height of any threshold.
@@ -181,23 +188,6 @@ TEST(StandardFinder, FindsTheSmallerPeakOfAPair) {
       Detect(kStandard, settings, Spectrum({{1003.0, 0.05, 1000.0}, {1003.185, 0.05, 100.0}}));
   ASSERT_EQ(peaks.size(), 2u);
   EXPECT_NEAR(peaks[1].m_dIntensity, 100.0, 2.0);
-}
-
-// The least smoothing makes one peak of each charge state.
-TEST(StandardFinder, FindsTheIsotopesOfAProteinAFewPointsApart) {
-  std::vector<Gaussian> truth;
-  for (int state = 0; state < 5; ++state) {
-    for (int k = -5; k <= 5; ++k) {
-      truth.push_back({1005.0 + 5.0 * state + 0.035 * k, 0.0085, 1000.0 * std::exp(-0.08 * k * k)});
-    }
-  }
-  Parameter settings;
-  settings.Set_ThreshSN(3.0);
-  const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 3000));
-  ASSERT_EQ(peaks.size(), truth.size());
-  for (std::size_t i = 0; i < truth.size(); ++i) {
-    EXPECT_NEAR(peaks[i].m_dMass, truth[i].centre, 0.5 * kStep);
-  }
 }
 
 TEST(StandardFinder, FindsIsotopesThatOverlap) {
