@@ -6,11 +6,11 @@
 #include <limits>
 #include <utility>
 
-#include "qtx/filters/SmoothingParameter.h"
 #include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/NoiseOverFloor.h"
+#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
 #include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/peakfinding/internal/standard/LeftOutPoints.h"
@@ -136,16 +136,14 @@ void CPeakFinder::FindSmoothing(const Settings& settings) {
 }
 
 void CPeakFinder::Differentiate(int width) {
-  m_smoothingWidth = std::max(width, 1);
-  CSGDerivativeParameter smoothing;
-  smoothing.Set_SmoothingWidth(m_smoothingWidth);
-  int error;
-  CFilterBase derivative(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE, smoothing, error);
+  m_smoothingWidth = width;
+  m_slope.clear();
+  if (Size() < width) return;
+  ParabolaFilter slopes(ParabolaFilter::Output::kSlope, width);
   m_slope = m_y;
-  derivative.Filter(&m_x, &m_slope, error);
+  slopes.Apply(m_slope);
   m_curvature = m_slope;
-  if (error == CQTXError::QTX_OK) derivative.Filter(&m_x, &m_curvature, error);
-  if (error != CQTXError::QTX_OK) m_slope.clear();
+  slopes.Apply(m_curvature);
 }
 
 double CPeakFinder::NoiseAt(double position) const {
