@@ -107,9 +107,9 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
 }
 
 // Measures the peak width, first with the least of the smoothings 1, 2, 4, ... whose clear peaks
-// are no noise on top of wide ones, and then with the one that suits them. Noise becomes wider with
-// the smoothing, while peaks hold. Only resolved isotopes a few points apart merge like noise, but
-// they lie evenly. Where neither is found, the first clear peaks count.
+// hold, and then with the one that suits them. Noise on top of wide peaks passes for clear peaks,
+// too, but becomes wider with the smoothing. So do resolved isotopes a few points apart when they
+// merge. Before that they lie evenly, and then they count. Where no peaks hold, the first ones do.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
   constexpr int kWidest = 128, kMostEstimates = 10;
   constexpr double kMostGrowth = 1.2;
@@ -117,15 +117,17 @@ void CPeakFinder::FindSmoothing(const Settings& settings) {
   const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
   const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
   const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
-  double points = 0.0, before = 0.0;
-  bool holds = false;
-  for (int width = 1; !holds && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
+  double points = 0.0;
+  ClearPeaks before{};
+  bool isFound = false;
+  for (int width = 1; !isFound && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
     Differentiate(width);
     const ClearPeaks peaks = MeasureClearPeaks(first, last);
-    holds = peaks.areEven ||
-            (peaks.points <= kMostGrowth * before && 2.0 * kSmoothedPart * peaks.points >= width);
-    if (holds || points == 0.0) points = peaks.points;
-    before = peaks.points;
+    const bool hold = peaks.points <= kMostGrowth * before.points;
+    const bool merge = !hold && before.areEven;
+    isFound = merge || (hold && 2.0 * kSmoothedPart * peaks.points >= width);
+    if (isFound || points == 0.0) points = merge ? before.points : peaks.points;
+    before = peaks;
   }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);
