@@ -13,7 +13,7 @@ int CBaseLineNoiseHandling::CalcNoise(const CBaseFinderParameter& settings,
   CBaseLineParameter* baseLine = nullptr;
   settings.Get_BaseLineParameter(baseLine);
   if (CFunction given; settings.Get_Noise(given)) background.noiseFunction = std::move(given);
-  const double oneCount = internal::OneCount(intensities, internal::HasMeanOfOne(intensities));
+  const double oneCount = internal::OneCount(intensities);
   const int error = background.SubtractBaseLine(baseLine, intensities, m_filter);
 
   const int size = static_cast<int>(intensities.size());

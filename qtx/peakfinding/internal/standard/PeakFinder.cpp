@@ -56,7 +56,7 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   for (const double intensity : m_y) m_highest = std::max(m_highest, intensity);
   const int given = GivenSmoothing(settings);
   if (given > 0) Differentiate(given);
-  if (!m_calibratorOfNoise) EstimateNoise(settings, HasMeanOfOne(y));
+  if (!m_calibratorOfNoise) EstimateNoise(settings);
   if (given == 0) FindSmoothing(settings);
   return CQTXError::QTX_OK;
 }
@@ -72,13 +72,12 @@ int CPeakFinder::FindIndex(double position) const {
 // lower answer counts. Crowded peaks are more frequent than the quiet points between them. Of white
 // noise these tell as much, and of the smoothest an eighth, as they are seen over one point on
 // either side. Where they tell less than half of that, their answer counts.
-void CPeakFinder::EstimateNoise(const Settings& settings, bool isNormalised) {
+void CPeakFinder::EstimateNoise(const Settings& settings) {
   constexpr int kShortScan = 200;
   constexpr double kCrowded = 16.0;
   m_estimatedNoise = MeanNoiseOverFloor(m_y);
   if (m_estimatedNoise == 0.0) {
-    const double oneCount =
-        std::max(OneCount(m_y, isNormalised), std::numeric_limits<double>::min());
+    const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
     const int width = Size() < kShortScan ? 1 : 2;
     m_estimatedNoise = IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount);
     if (!m_slope.empty()) {
