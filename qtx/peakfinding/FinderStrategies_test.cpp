@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <limits>
+#include <numeric>
 #include <random>
 #include <tuple>
 
@@ -108,6 +109,24 @@ TEST_P(EveryFinder, FindsPeaksInNoise) {
   const auto found = CountFound(truth, peaks);
   EXPECT_LE(std::ssize(truth) - found, GetParam().missed);
   EXPECT_LE(std::ssize(peaks) - found, GetParam().invented);
+}
+
+// As in imaging. One strong peak leaves the others and the noise far below the mean.
+TEST(StandardAndMurvekFinder, FindWeakPeaksInSpectraNormalisedToAMeanOfOne) {
+  std::vector<Gaussian> truth = {{1003.0, kSigma, 1e5}};
+  for (int i = 1; i < 20; ++i) truth.push_back({1003.0 + 2.3 * i, kSigma, 50.0 + 15.0 * i});
+  std::vector<double> y = InNoise(truth, 5000);
+  const double mean = std::accumulate(y.begin(), y.end(), 0.0) / std::ssize(y);
+  for (double& intensity : y) intensity /= mean;
+  const CMedianBaseLineParameter baseLine;
+  const auto find = [&](CFinderBase::STRATEGY_ID id, auto settings) {
+    settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+    settings.Set_BaseLineParameter(&baseLine);
+    settings.Set_ThreshSN(3.0);
+    return CountFound(truth, Detect(id, settings, y));
+  };
+  EXPECT_EQ(find(CFinderBase::STANDARD_FINDER, CStandardFinderParameter()), std::ssize(truth));
+  EXPECT_EQ(find(CFinderBase::MURVEK_FINDER, CMurvekPeakFinderParameter()), std::ssize(truth));
 }
 
 // As peaks of high masses are in flight-time spectra.

@@ -2,19 +2,42 @@
 
 #include "qtx/peakfinding/internal/standard/PeakFinder.h"
 
+#include <cmath>
 #include <limits>
+#include <utility>
 
-#include "qtx/filters/SmoothingParameter.h"
 #include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/noise/internal/NoiseOverFloor.h"
+#include "qtx/numerics/filters1d/internal/ParabolaFilter.h"
+#include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/OneCount.h"
 #include "qtx/peakfinding/internal/standard/LeftOutPoints.h"
 
 namespace ZELM::QTX {
 
 using namespace internal;
+
+namespace {
+
+// The noise between crowded peaks, to which the lowest tenth of the third derivative belongs in
+// most parts of a spectrum. Of normal values a tenth lies within 0.1257 standard deviations. The
+// noise is five of them, and the derivative that over one point on either side.
+double NoiseOfQuietPoints(const std::vector<double>& y) {
+  constexpr std::size_t kParts = 10;
+  std::vector<double> derivative, tenths, scratch;
+  for (std::size_t part = 0, i = 6; part < kParts; ++part) {
+    derivative.clear();
+    for (; i < y.size() * (part + 1) / kParts; ++i) {
+      derivative.push_back(std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0);
+    }
+    tenths.push_back(Quantile(derivative, 0.1, scratch));
+  }
+  return 5.0 / 0.1257 * Quantile(tenths, 0.5, scratch);
+}
+
+}  // namespace
 
 int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y,
                              const Settings& settings) {
@@ -42,12 +65,16 @@ int CPeakFinder::FindIndex(double position) const {
   return m_x.empty() ? 0 : static_cast<int>(NearestIndex(m_x, position));
 }
 
-// From what rises over the floor of the spectrum, where it lies on one. Else from the third
-// derivative, in which peaks play the least part. Over two points on either side it also shows the
-// noise of smoothed spectra; in a short scan there is too little between the peaks for that. Where
-// the peak width is known, smoothing takes more of the peaks away, and the lower answer counts.
+// From what rises over the floor of the spectrum, where it lies on one. Else from the most frequent
+// values of the third derivative, in which peaks play the least part. Over two points on either
+// side it also shows the noise of smoothed spectra; in a short scan there is too little between the
+// peaks for that. Where the peak width is known, smoothing takes more of the peaks away, and the
+// lower answer counts. Crowded peaks are more frequent than the quiet points between them. Of white
+// noise these tell as much, and of the smoothest an eighth, as they are seen over one point on
+// either side. Where they tell less than half of that, their answer counts.
 void CPeakFinder::EstimateNoise(const Settings& settings) {
   constexpr int kShortScan = 200;
+  constexpr double kCrowded = 16.0;
   m_estimatedNoise = MeanNoiseOverFloor(m_y);
   if (m_estimatedNoise == 0.0) {
     const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
@@ -58,6 +85,8 @@ void CPeakFinder::EstimateNoise(const Settings& settings) {
           IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true, oneCount);
       m_estimatedNoise = std::min(m_estimatedNoise, noise);
     }
+    const double quiet = NoiseOfQuietPoints(m_y);
+    if (quiet > oneCount && m_estimatedNoise > kCrowded * quiet) m_estimatedNoise = quiet;
   }
   m_estimatedNoise =
       std::max({m_estimatedNoise, SettingOr(settings, &Settings::Get_HalvornAnalyticalNoise, 0.0),
@@ -78,7 +107,8 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
 
 // Measures the peak width, first with the least of the smoothings 1, 2, 4, ... whose clear peaks
 // hold, and then with the one that suits them. Noise on top of wide peaks passes for clear peaks,
-// too, but becomes wider with the smoothing. Where no peaks hold, the first ones count.
+// too, but becomes wider with the smoothing. So do resolved isotopes a few points apart when they
+// merge. Before that they lie evenly, and then they count. Where no peaks hold, the first ones do.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
   constexpr int kWidest = 128, kMostEstimates = 10;
   constexpr double kMostGrowth = 1.2;
@@ -86,34 +116,35 @@ void CPeakFinder::FindSmoothing(const Settings& settings) {
   const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
   const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
   const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
-  double points = 0.0, before = 0.0;
-  bool holds = false;
-  for (int width = 1; !holds && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
+  double points = 0.0;
+  ClearPeaks before{};
+  bool isFound = false;
+  for (int width = 1; !isFound && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
     Differentiate(width);
-    const double measured = MeasurePeakWidth(first, last);
-    holds = measured <= kMostGrowth * before && 2.0 * kSmoothedPart * measured >= width;
-    if (holds || points == 0.0) points = measured;
-    before = measured;
+    const ClearPeaks peaks = MeasureClearPeaks(first, last);
+    const bool hold = peaks.points <= kMostGrowth * before.points;
+    const bool merge = !hold && before.areEven;
+    isFound = merge || (hold && 2.0 * kSmoothedPart * peaks.points >= width);
+    if (isFound || points == 0.0) points = merge ? before.points : peaks.points;
+    before = peaks;
   }
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);
     if (width == m_smoothingWidth) return;
     Differentiate(width);
-    points = MeasurePeakWidth(first, last);
+    points = MeasureClearPeaks(first, last).points;
   }
 }
 
 void CPeakFinder::Differentiate(int width) {
-  m_smoothingWidth = std::max(width, 1);
-  CSGDerivativeParameter smoothing;
-  smoothing.Set_SmoothingWidth(m_smoothingWidth);
-  int error;
-  CFilterBase derivative(CFilterBase::SAVITSKY_GOLAY_DERIVATIVE, smoothing, error);
+  m_smoothingWidth = width;
+  m_slope.clear();
+  if (Size() < width) return;
+  ParabolaFilter slopes(ParabolaFilter::Output::kSlope, width);
   m_slope = m_y;
-  derivative.Filter(&m_x, &m_slope, error);
+  slopes.Apply(m_slope);
   m_curvature = m_slope;
-  if (error == CQTXError::QTX_OK) derivative.Filter(&m_x, &m_curvature, error);
-  if (error != CQTXError::QTX_OK) m_slope.clear();
+  slopes.Apply(m_curvature);
 }
 
 double CPeakFinder::NoiseAt(double position) const {
@@ -132,10 +163,10 @@ int CPeakFinder::EndOfFlank(int from, int last, int direction) const {
   return i;
 }
 
-// The width of clear peaks in data points, their mean weighted by the heights; 0 without any.
-double CPeakFinder::MeasurePeakWidth(int first, int last) const {
-  constexpr double kClear = 3.0;
-  double widths = 0.0, heights = 0.0;
+CPeakFinder::ClearPeaks CPeakFinder::MeasureClearPeaks(int first, int last) const {
+  constexpr double kClear = 3.0, kEven = 0.1;
+  double widths = 0.0, heights = 0.0, heightsOfEven = 0.0;
+  CMSPeakEntry before, middle;
   for (int i = first + 1; i < last; ++i) {
     if (m_slope.empty() || !SlopeTurnsAt(i)) continue;
     const double threshold = kClear * NoiseAt(m_x[i]);
@@ -143,8 +174,12 @@ double CPeakFinder::MeasurePeakWidth(int first, int last) const {
     if (!peak || !(peak->rise > threshold)) continue;
     widths += peak->points * peak->rise;
     heights += peak->rise;
+    const double left = middle.position - before.position;
+    const double right = peak->position - middle.position;
+    if (std::abs(right - left) < kEven * 0.5 * (left + right)) heightsOfEven += middle.rise;
+    before = std::exchange(middle, *peak);
   }
-  return heights > 0.0 ? widths / heights : 0.0;
+  return {heights > 0.0 ? widths / heights : 0.0, heightsOfEven > 0.5 * heights};
 }
 
 }  // namespace ZELM::QTX

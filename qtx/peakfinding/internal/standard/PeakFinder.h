@@ -54,7 +54,11 @@ class CPeakFinder {
   int GivenSmoothing(const Settings& settings) const;
   void FindSmoothing(const Settings& settings);
   void Differentiate(int width);
-  double MeasurePeakWidth(int first, int last) const;
+  struct ClearPeaks {
+    double points;  // their mean width, weighted by the heights; 0 without any
+    bool areEven;   // most lie in the middle between their neighbours
+  };
+  ClearPeaks MeasureClearPeaks(int first, int last) const;
   double NoiseAt(double position) const;
   bool SlopeTurnsAt(int i) const { return m_slope[i - 1] > 0.0 && m_slope[i] <= 0.0; }
   int EndOfFlank(int from, int last, int direction) const;

@@ -147,6 +147,32 @@ TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
   }
 }
 
+// Those of an electron-impact scan, where half of the masses have one, and the isotopes of a
+// protein in five charge states. The least smoothing makes one peak of each state.
+TEST(StandardFinder, FindsCrowdedPeaks) {
+  std::vector<Gaussian> scan, isotopes;
+  std::mt19937 random(2);
+  for (int mass = 1; mass < 400; ++mass) {
+    const double height = 1000.0 * std::pow(10.0, random() / 0x1p32);
+    if (random() % 2 == 0) scan.push_back({1000.0 + 0.1 * mass, 0.0234, height});
+  }
+  for (int state = 0; state < 5; ++state) {
+    for (int k = -5; k <= 5; ++k) {
+      const double height = 1000.0 * std::exp(-0.08 * k * k);
+      isotopes.push_back({1004.0 + 8.0 * state + 0.035 * k, 0.0085, height});
+    }
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  for (const std::vector<Gaussian>& truth : {scan, isotopes}) {
+    const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 4000));
+    ASSERT_EQ(peaks.size(), truth.size());
+    for (std::size_t i = 0; i < truth.size(); ++i) {
+      EXPECT_NEAR(peaks[i].m_dMass, truth[i].centre, kStep);
+    }
+  }
+}
+
 // There it reaches the height of any threshold.
 TEST(StandardFinder, TakesLittleOfTheNoiseOnALevelForPeaks) {
   std::vector<Gaussian> truth;
