@@ -2,6 +2,7 @@
 
 #include "qtx/peakfinding/internal/standard/PeakFinder.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -55,7 +56,8 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   for (const double intensity : m_y) m_highest = std::max(m_highest, intensity);
   const int given = GivenSmoothing(settings);
   if (given > 0) Differentiate(given);
-  if (!m_calibratorOfNoise) EstimateNoise(settings);
+  // Without its baseline a spectrum no longer has the mean that tells that it is normalised.
+  if (!m_calibratorOfNoise) EstimateNoise(settings, std::min(OneCount(y), OneCount(m_y)));
   if (given == 0) FindSmoothing(settings);
   return CQTXError::QTX_OK;
 }
@@ -71,12 +73,12 @@ int CPeakFinder::FindIndex(double position) const {
 // lower answer counts. Where peaks crowd, the most frequent values are their own, and the quietest
 // points tell the noise. These see it over half the distance, which gives the same for white noise
 // and an eighth for the smoothest. So they count where they tell less than half of that.
-void CPeakFinder::EstimateNoise(const Settings& settings) {
+void CPeakFinder::EstimateNoise(const Settings& settings, double oneCount) {
   constexpr int kShortScan = 200;
   constexpr double kCrowded = 16.0;
   m_estimatedNoise = MeanNoiseOverFloor(m_y);
   if (m_estimatedNoise == 0.0) {
-    const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
+    oneCount = std::max(oneCount, std::numeric_limits<double>::min());
     const int width = Size() < kShortScan ? 1 : 2;
     m_estimatedNoise = IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount);
     if (!m_slope.empty()) {

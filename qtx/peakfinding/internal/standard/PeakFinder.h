@@ -50,7 +50,7 @@ class CPeakFinder {
   // PeakFinder.cpp
   int Size() const { return static_cast<int>(m_x.size()); }
   double PointsPerUnit() const { return (Size() - 1) / (m_x.back() - m_x.front()); }
-  void EstimateNoise(const Settings& settings);
+  void EstimateNoise(const Settings& settings, double oneCount);
   int GivenSmoothing(const Settings& settings) const;
   void FindSmoothing(const Settings& settings);
   double FirstPeakWidth(const Settings& settings);
