@@ -118,15 +118,19 @@ TEST(StandardAndMurvekFinder, FindWeakPeaksInSpectraNormalisedToAMeanOfOne) {
   std::vector<double> y = InNoise(truth, 5000);
   const double mean = std::accumulate(y.begin(), y.end(), 0.0) / std::ssize(y);
   for (double& intensity : y) intensity /= mean;
-  const CMedianBaseLineParameter baseLine;
-  const auto find = [&](CFinderBase::STRATEGY_ID id, auto settings) {
-    settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
-    settings.Set_BaseLineParameter(&baseLine);
-    settings.Set_ThreshSN(3.0);
-    return CountFound(truth, Detect(id, settings, y));
-  };
-  EXPECT_EQ(find(CFinderBase::STANDARD_FINDER, CStandardFinderParameter()), std::ssize(truth));
-  EXPECT_EQ(find(CFinderBase::MURVEK_FINDER, CMurvekPeakFinderParameter()), std::ssize(truth));
+  const CMedianBaseLineParameter median;
+  const CSlidingBaseLineParameter sliding;
+  for (const CBaseLineParameter* baseLine : {static_cast<const CBaseLineParameter*>(&median),
+                                             static_cast<const CBaseLineParameter*>(&sliding)}) {
+    const auto find = [&](CFinderBase::STRATEGY_ID id, auto settings) {
+      settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
+      settings.Set_BaseLineParameter(baseLine);
+      settings.Set_ThreshSN(3.0);
+      return CountFound(truth, Detect(id, settings, y));
+    };
+    EXPECT_EQ(find(CFinderBase::STANDARD_FINDER, CStandardFinderParameter()), std::ssize(truth));
+    EXPECT_EQ(find(CFinderBase::MURVEK_FINDER, CMurvekPeakFinderParameter()), std::ssize(truth));
+  }
 }
 
 // As peaks of high masses are in flight-time spectra.

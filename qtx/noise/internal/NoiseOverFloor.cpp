@@ -10,22 +10,22 @@
 // A run of points above the floor is a peak, noise, or a level that has a noise of its own. Its
 // width tells which, and the heights of the noise tell where that ends:
 //
-//   1. Most of the signal lies in peaks. So the mean width of the upper halves of all runs, with
-//      their areas as weights, is that of the peaks.
+//   1. Most of the signal lies in peaks. So the mean width of all runs at a third of their height,
+//      with their areas as weights, is that of the peaks.
 //   2. Noise falls off with its height at least exponentially: of 64 runs, one is six times as high
-//      as their median, and such runs hold a twelfth of the signal. What more there is are clear
-//      peaks. Where they are missing, as in a blank scan, they would be three points wide at least.
+//      as their median, and such runs hold a twelfth of the signal. Where there are twice as many,
+//      most are clear peaks. In a blank scan these would be three points wide at least.
 //   3. Along many axes, such as that of a flight time, peaks widen. So a part of the spectrum has
 //      the mean width of its own clear peaks, or without any that of the whole spectrum.
-//   4. Peaks widen towards their foot. So a run whose whole foot is hardly wider than the upper
-//      half of the peaks is noise, unless all are lines of one point. A peak that shows no more is
-//      so low that it does no harm there. A run as wide as many peaks is a level.
+//   4. Peaks widen towards their foot. So a run whose whole foot is at most a point wider than that
+//      is noise, unless all are lines of one point. A peak that shows no more is so low that it
+//      does no harm there. A run as wide as many peaks is a level.
 //   5. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
 //      point that is left. What was cut off below that point is noise as well.
-//   6. On a level, points a peak width apart differ by the noise, or by the heights of peaks that
-//      stand side by side. Between these many points lie low. A mere level that never falls to the
-//      floor lies at least three standard deviations above it, and nine tenths of its points more
-//      than half of that.
+//   6. On a level, points a peak width apart differ by the noise. But peaks that stand side by side
+//      pass for a level, too, and differ by their heights. So the noise is at most twice the height
+//      that a tenth of the points stay below. A mere level never falls to the floor, and thus lies
+//      three standard deviations above it, and nine tenths of its points more than half of that.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -38,12 +38,12 @@ struct Run {
 
   double Foot() const { return static_cast<double>(end - start); }
 
-  // How many points around the top reach half its height above the lowest one.
-  double WidthOfUpperHalf() const {
-    const double half = 0.5 * (lowest + *top);
+  // How many points around the top reach a third of its height above the lowest one.
+  double Width() const {
+    const double third = lowest + (*top - lowest) / 3.0;
     const double *left = top, *right = top + 1;
-    while (left != start && left[-1] >= half) --left;
-    while (right != end && *right >= half) ++right;
+    while (left != start && left[-1] >= third) --left;
+    while (right != end && *right >= third) ++right;
     return static_cast<double>(right - left);
   }
 };
@@ -91,15 +91,14 @@ std::optional<double> FindFloor(std::span<const double> values) {
   return isFloor ? std::optional(lowest) : std::nullopt;
 }
 
-NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor) : m_floor(floor) {
+NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
+    : m_floor(floor), m_clearPeak(floor) {
   constexpr double kClearPeak = 6.0;  // times as high as the median
   constexpr std::size_t kMostRunsPerPeak = 32;
   constexpr double kLeastWidth = 3.0;  // where no peaks tell it
-  double area = 0.0, areaTimesWidth = 0.0, shortest = std::numeric_limits<double>::infinity();
+  double shortest = std::numeric_limits<double>::infinity();
   std::vector<double> heights, scratch;
   ForEachRun(values, floor, [&](const Run& run) {
-    area += run.area;
-    areaTimesWidth += run.area * run.WidthOfUpperHalf();
     shortest = std::min(shortest, run.Foot());
     heights.push_back(*run.top - floor);
   });
@@ -107,7 +106,7 @@ NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor) : m
   const double clear = kClearPeak * Quantile(heights, 0.5, scratch);
   const std::size_t peaks = std::ranges::count_if(heights, [=](double y) { return y >= clear; });
   const bool havePeaks = kMostRunsPerPeak * (peaks + 1) > heights.size();
-  m_peakWidth = std::max(havePeaks ? 1.0 : kLeastWidth, areaTimesWidth / area);
+  m_peakWidth = std::max(havePeaks ? 1.0 : kLeastWidth, PeakWidthWithin(values));
   m_clearPeak = floor + clear;
   m_isLevel = shortest > kWidestPeak * m_peakWidth;
 }
@@ -119,13 +118,12 @@ double NoiseOverFloor::PeakWidthWithin(std::span<const double> part) const {
     area += run.area;
     if (*run.top < m_clearPeak) return;
     areaOfPeaks += run.area;
-    areaTimesWidth += run.area * run.WidthOfUpperHalf();
+    areaTimesWidth += run.area * run.Width();
   });
   return areaOfPeaks > kShareOfPeaks * area ? areaTimesWidth / areaOfPeaks : m_peakWidth;
 }
 
 std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const {
-  constexpr double kWidestNoise = 1.5;                         // in peak widths
   constexpr std::size_t kPointsPerRun = 500, kFewestRuns = 5;  // of the runs that exceed the noise
   constexpr double kNothing = 1e-6;                            // of the highest peak
 
@@ -139,7 +137,7 @@ std::optional<double> NoiseOverFloor::Within(std::span<const double> part) const
       return;
     }
     lowest = std::min(lowest, run.lowest);
-    if (m_peakWidth > 1.0 && run.Foot() <= kWidestNoise * peakWidth) tops.push_back(*run.top);
+    if (m_peakWidth > 1.0 && run.Foot() <= peakWidth + 1.0) tops.push_back(*run.top);
   });
   if (highest == m_floor) return std::nullopt;
   const std::size_t above = std::max(part.size() / kPointsPerRun, kFewestRuns);

@@ -99,10 +99,16 @@ TEST(NoiseOverFloor, CountsNeitherPeaksNorSlopes) {
       {"a protein", [](int i) { return 1000.0 * std::exp(-std::pow((i - 9000) / 800.0, 2)); }},
       {"a background", [](int i) { return 60.0 * std::exp(-i / 2000.0); }},
       // As on the axis of a time of flight, they are two points wide at first and five at the end.
-      {"crowded peaks", [](int i) {
+      {"crowded peaks",
+       [](int i) {
          const double distance = (i % 80 - 40) / (0.85 + i * 6.5e-5);
          return 15.0 * std::pow(10.0, i / 80 * 37 % 100 / 50.0) *
                 std::exp(-0.5 * distance * distance);
+       }},
+      // Those of a quadrupole have steep flanks.
+      {"flat peaks", [](int i) {
+         return 15.0 * std::pow(10.0, i / 40 * 37 % 100 / 50.0) *
+                std::exp(-std::pow((i % 40 - 20) / 3.5, 8));
        }}};
   for (const auto& [name, signal] : signals) {
     std::mt19937 random;

@@ -2,9 +2,9 @@
 
 #include "qtx/peakfinding/internal/standard/PeakFinder.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
-#include <utility>
 
 #include "qtx/filters/internal/baselines/HalvornHistBaseLineImp.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
@@ -21,15 +21,15 @@ using namespace internal;
 
 namespace {
 
-// The noise between crowded peaks, to which the lowest tenth of the third derivative belongs in
-// most parts of a spectrum. Of normal values a tenth lies within 0.1257 standard deviations. The
-// noise is five of them, and the derivative that over one point on either side.
+// The noise by the quietest tenth of the points, which lies between the peaks even where they
+// crowd: five standard deviations of the third derivative over one point on either side. A tenth of
+// normal values lies within 0.1257 of one. Of ten parts the median counts, as some may be blank.
 double NoiseOfQuietPoints(const std::vector<double>& y) {
   constexpr std::size_t kParts = 10;
   std::vector<double> derivative, tenths, scratch;
-  for (std::size_t part = 0, i = 6; part < kParts; ++part) {
+  for (std::size_t part = 1, i = 6; part <= kParts; ++part) {
     derivative.clear();
-    for (; i < y.size() * (part + 1) / kParts; ++i) {
+    for (; i < y.size() * part / kParts; ++i) {
       derivative.push_back(std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0);
     }
     tenths.push_back(Quantile(derivative, 0.1, scratch));
@@ -56,7 +56,8 @@ int CPeakFinder::PrepareFind(std::vector<double> x, const std::vector<double>& y
   for (const double intensity : m_y) m_highest = std::max(m_highest, intensity);
   const int given = GivenSmoothing(settings);
   if (given > 0) Differentiate(given);
-  if (!m_calibratorOfNoise) EstimateNoise(settings);
+  // Without its baseline a spectrum no longer has the mean that tells that it is normalised.
+  if (!m_calibratorOfNoise) EstimateNoise(settings, std::min(OneCount(y), OneCount(m_y)));
   if (given == 0) FindSmoothing(settings);
   return CQTXError::QTX_OK;
 }
@@ -69,15 +70,15 @@ int CPeakFinder::FindIndex(double position) const {
 // values of the third derivative, in which peaks play the least part. Over two points on either
 // side it also shows the noise of smoothed spectra; in a short scan there is too little between the
 // peaks for that. Where the peak width is known, smoothing takes more of the peaks away, and the
-// lower answer counts. Crowded peaks are more frequent than the quiet points between them. Of white
-// noise these tell as much, and of the smoothest an eighth, as they are seen over one point on
-// either side. Where they tell less than half of that, their answer counts.
-void CPeakFinder::EstimateNoise(const Settings& settings) {
+// lower answer counts. Where peaks crowd, the most frequent values are their own, and the quietest
+// points tell the noise. These see it over half the distance, which gives the same for white noise
+// and an eighth for the smoothest. So they count where they tell less than half of that.
+void CPeakFinder::EstimateNoise(const Settings& settings, double oneCount) {
   constexpr int kShortScan = 200;
   constexpr double kCrowded = 16.0;
   m_estimatedNoise = MeanNoiseOverFloor(m_y);
   if (m_estimatedNoise == 0.0) {
-    const double oneCount = std::max(OneCount(m_y), std::numeric_limits<double>::min());
+    oneCount = std::max(oneCount, std::numeric_limits<double>::min());
     const int width = Size() < kShortScan ? 1 : 2;
     m_estimatedNoise = IonTrapNoise().Estimate(m_y, 0, 3, width, true, oneCount);
     if (!m_slope.empty()) {
@@ -105,35 +106,37 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
   return std::max(SaturatingCast<int>(kSmoothedPart * width * PointsPerUnit()), 1);
 }
 
-// Measures the peak width, first with the least of the smoothings 1, 2, 4, ... whose clear peaks
-// hold, and then with the one that suits them. Noise on top of wide peaks passes for clear peaks,
-// too, but becomes wider with the smoothing. So do resolved isotopes a few points apart when they
-// merge. Before that they lie evenly, and then they count. Where no peaks hold, the first ones do.
+// Measures the peak width, and smooths as suits it, until both agree.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
-  constexpr int kWidest = 128, kMostEstimates = 10;
-  constexpr double kMostGrowth = 1.2;
-  const double startMass = SettingOr(settings, &Settings::Get_StartMass, 0.0);
-  const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
-  const int first = startMass != 0.0 ? FindIndex(startMass) : 0;
-  const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
-  double points = 0.0;
-  ClearPeaks before{};
-  bool isFound = false;
-  for (int width = 1; !isFound && width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
-    Differentiate(width);
-    const ClearPeaks peaks = MeasureClearPeaks(first, last);
-    const bool hold = peaks.points <= kMostGrowth * before.points;
-    const bool merge = !hold && before.areEven;
-    isFound = merge || (hold && 2.0 * kSmoothedPart * peaks.points >= width);
-    if (isFound || points == 0.0) points = merge ? before.points : peaks.points;
-    before = peaks;
-  }
+  constexpr int kMostEstimates = 10;
+  double points = FirstPeakWidth(settings);
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);
     if (width == m_smoothingWidth) return;
     Differentiate(width);
-    points = MeasureClearPeaks(first, last).points;
+    points = MeasureClearPeaks(settings).points;
   }
+}
+
+// The width in data points by the least of the smoothings 1, 2, 4, ... that no longer widens the
+// clear peaks, and is at most twice what suits them. Before that, noise on top of wide peaks passes
+// for them. Isotopes that merge widen as well, but unlike noise they were evenly spaced, and the
+// width before counts. Where no smoothing will do, the first width does.
+double CPeakFinder::FirstPeakWidth(const Settings& settings) {
+  constexpr int kWidest = 128;
+  constexpr double kMostGrowth = 1.2;
+  double points = 0.0;
+  ClearPeaks before{};
+  for (int width = 1; width <= std::clamp(Size() / 4, 1, kWidest); width *= 2) {
+    Differentiate(width);
+    const ClearPeaks peaks = MeasureClearPeaks(settings);
+    const bool hold = peaks.points <= kMostGrowth * before.points;
+    if (hold && 2.0 * kSmoothedPart * peaks.points >= width) return peaks.points;
+    if (!hold && before.areEven) return before.points;
+    if (points == 0.0) points = peaks.points;
+    before = peaks;
+  }
+  return points;
 }
 
 void CPeakFinder::Differentiate(int width) {
@@ -163,21 +166,24 @@ int CPeakFinder::EndOfFlank(int from, int last, int direction) const {
   return i;
 }
 
-CPeakFinder::ClearPeaks CPeakFinder::MeasureClearPeaks(int first, int last) const {
+CPeakFinder::ClearPeaks CPeakFinder::MeasureClearPeaks(const Settings& settings) const {
   constexpr double kClear = 3.0, kEven = 0.1;
-  double widths = 0.0, heights = 0.0, heightsOfEven = 0.0;
-  CMSPeakEntry before, middle;
-  for (int i = first + 1; i < last; ++i) {
+  const double startMass = SettingOr(settings, &Settings::Get_StartMass, 0.0);
+  const double endMass = SettingOr(settings, &Settings::Get_EndMass, 0.0);
+  const int last = endMass != 0.0 ? FindIndex(endMass) : Size() - 1;
+  double widths = 0.0, heights = 0.0, heightsOfEven = 0.0, distance = 0.0;
+  CMSPeakEntry before;
+  for (int i = (startMass != 0.0 ? FindIndex(startMass) : 0) + 1; i < last; ++i) {
     if (m_slope.empty() || !SlopeTurnsAt(i)) continue;
     const double threshold = kClear * NoiseAt(m_x[i]);
     const auto peak = AnalyzeMaximum(i, threshold, threshold, std::numeric_limits<double>::max());
     if (!peak || !(peak->rise > threshold)) continue;
     widths += peak->points * peak->rise;
     heights += peak->rise;
-    const double left = middle.position - before.position;
-    const double right = peak->position - middle.position;
-    if (std::abs(right - left) < kEven * 0.5 * (left + right)) heightsOfEven += middle.rise;
-    before = std::exchange(middle, *peak);
+    const double next = peak->position - before.position;
+    if (std::abs(next - distance) < kEven * 0.5 * (distance + next)) heightsOfEven += before.rise;
+    distance = next;
+    before = *peak;
   }
   return {heights > 0.0 ? widths / heights : 0.0, heightsOfEven > 0.5 * heights};
 }

@@ -50,15 +50,16 @@ class CPeakFinder {
   // PeakFinder.cpp
   int Size() const { return static_cast<int>(m_x.size()); }
   double PointsPerUnit() const { return (Size() - 1) / (m_x.back() - m_x.front()); }
-  void EstimateNoise(const Settings& settings);
+  void EstimateNoise(const Settings& settings, double oneCount);
   int GivenSmoothing(const Settings& settings) const;
   void FindSmoothing(const Settings& settings);
+  double FirstPeakWidth(const Settings& settings);
   void Differentiate(int width);
   struct ClearPeaks {
     double points;  // their mean width, weighted by the heights; 0 without any
     bool areEven;   // most lie in the middle between their neighbours
   };
-  ClearPeaks MeasureClearPeaks(int first, int last) const;
+  ClearPeaks MeasureClearPeaks(const Settings& settings) const;
   double NoiseAt(double position) const;
   bool SlopeTurnsAt(int i) const { return m_slope[i - 1] > 0.0 && m_slope[i] <= 0.0; }
   int EndOfFlank(int from, int last, int direction) const;

@@ -148,7 +148,7 @@ TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
 }
 
 // Those of an electron-impact scan, where half of the masses have one, and the isotopes of a
-// protein in five charge states. The least smoothing makes one peak of each state.
+// protein in five charge states. Smoothing over two points on either side would merge them.
 TEST(StandardFinder, FindsCrowdedPeaks) {
   std::vector<Gaussian> scan, isotopes;
   std::mt19937 random(2);
