@@ -12,7 +12,7 @@ void CHalvornCalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CHalvornCalibrationConstants::Read(std::istream& in) {
-  const int version = ReadVersion(in, "CHalvornCalibrationConstants");
+  const int version = ReadVersion(in, {"CHalvornCalibrationConstants"});
   ReadText(in, m_dMassAtZero, m_dMassPerRaw, m_dMassQuadratic, m_dDelayPoints, m_dPointsPerRaw,
            m_nCalibMode);
   SkipObsoleteValues(in, version);

@@ -14,7 +14,7 @@ void CICRCalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CICRCalibrationConstants::Read(std::istream& in) {
-  const int version = ReadVersion(in, "CICRCalibrationConstants");
+  const int version = ReadVersion(in, {"CICRCalibrationConstants"});
   ReadText(in, m_dML3, m_dML2, m_dML1, m_bTilt, m_nTD, m_nCalibMode, m_nDM, m_dFRLow, m_dSWh);
   SkipObsoleteValues(in, version);
   if (version > 10) RequireComplete(in);

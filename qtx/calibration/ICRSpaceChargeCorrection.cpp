@@ -99,7 +99,7 @@ void Constants::Write(std::ostream& out) const {
 }
 
 void Constants::Read(std::istream& in) {
-  const int version = ReadVersion(in, "CICRSCCCC", {10, 20});
+  const int version = ReadVersion(in, {"CICRSCCCC"}, {10, 20});
   ReadText(in, m_bICRCalibConstantSet, m_ICRCalibConstant, m_bTICSet, m_dTIC, m_dTICFactor,
            m_vTICIntCoefficients);
   m_vCalibCoefficients.clear();

@@ -11,7 +11,7 @@ void CLinearCalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CLinearCalibrationConstants::Read(std::istream& in) {
-  const int version = ReadVersion(in, "CLinearCalibrationConstants");
+  const int version = ReadVersion(in, {"CLinearCalibrationConstants"});
   ReadText(in, m_dMassAtZero, m_dMassPerRaw);
   ReadModeAmongObsoleteValues(in, version, m_nCalibMode);
   if (version > 10) RequireComplete(in);

@@ -143,7 +143,7 @@ void CPSDCalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CPSDCalibrationConstants::Read(std::istream& in) {
-  const int version = ReadVersion(in, "CPSDCalibrationConstants");
+  const int version = ReadVersion(in, {"CPSDCalibrationConstants"});
   std::apply([&](auto... field) { ReadText(in, this->*field...); }, Fields());
   ReadModeAmongObsoleteValues(in, version, m_nCalibMode);
   RequireComplete(in);

@@ -31,7 +31,7 @@ void CTOF2CalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CTOF2CalibrationConstants::Read(std::istream& in) {
-  ReadVersion(in, "CTOF2CalibrationConstants", {10});
+  ReadVersion(in, {"CTOF2CalibrationConstants"}, {10});
   ReadText(in, m_dDelay, m_dSampleInterval, m_dTimeOffset, m_dMassFactor, m_dQuadraticTerm,
            m_dCubicTerm, m_dMassOffset, m_nCalibMode);
   RequireComplete(in);

@@ -12,7 +12,7 @@ void CTOFCalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CTOFCalibrationConstants::Read(std::istream& in) {
-  const int version = ReadVersion(in, "CTOFCalibrationConstants");
+  const int version = ReadVersion(in, {"CTOFCalibrationConstants"});
   ReadText(in, m_dDelay, m_dSampleInterval, m_dTimeOffset, m_dMassFactor, m_dQuadraticTerm,
            m_nCalibMode);
   SkipObsoleteValues(in, version);

@@ -73,9 +73,7 @@ void TemperatureCompensated<Self, ClassID, Model>::Write(std::ostream& out) cons
 
 template <class Self, CCalibrationConstants::E_CALIB_CLASSES ClassID, class Model>
 void TemperatureCompensated<Self, ClassID, Model>::Read(std::istream& in) {
-  const std::initializer_list<std::string_view> names = {Model::kClassName,
-                                                         "CTarsynCalibrationConstants"};
-  ReadVersion(in, names, {10});
+  ReadVersion(in, {Model::kClassName, "CTarsynCalibrationConstants"}, {10});
   int mode = 0, isCompensated = 0;
   ReadText(in, m_TOFConstants, mode);
   m_nCompensationMode = Mode(0 <= mode && mode <= Model::ALL_SENSORS ? mode : 0);

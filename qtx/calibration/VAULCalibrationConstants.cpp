@@ -112,7 +112,7 @@ void CVAULCalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CVAULCalibrationConstants::Read(std::istream& in) {
-  const int version = ReadVersion(in, "CVAULCalibrationConstants", {10, 20, 21, 30});
+  const int version = ReadVersion(in, {"CVAULCalibrationConstants"}, {10, 20, 21, 30});
   ReadText(in, m_TOFConstants, m_nOrder, m_nFirstIndex, m_nLastIndex);
   if (version >= 21) ReadText(in, m_bOpenRange);
   ReadText(in, m_dDomainLow, m_dDomainHigh, m_dMeasTimeCorr, m_dTimeCorr, m_dCalibParentMass,

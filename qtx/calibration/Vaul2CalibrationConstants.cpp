@@ -165,7 +165,7 @@ void CVaul2CalibrationConstants::Write(std::ostream& out) const {
 }
 
 void CVaul2CalibrationConstants::Read(std::istream& in) {
-  ReadVersion(in, "CVaul2CalibrationConstants", {10});
+  ReadVersion(in, {"CVaul2CalibrationConstants"}, {10});
   unsigned int count = 0;
   ReadText(in, m_TOFConstants, count);
   // The count may be damaged: the list grows with what the text really holds.

@@ -6,7 +6,6 @@
 #include <limits>
 #include <numeric>
 
-#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/SumPeakFinderResult.h"
 
 namespace ZELM::QTX {

@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "qtx/foundation/CompareVectors.h"
-#include "qtx/foundation/internal/Numbers.h"
 #include "qtx/peakfinding/internal/PeakValues.h"
 
 namespace ZELM::QTX {

@@ -28,7 +28,7 @@ class FrequencyConstants : public ConstantsKind<FrequencyConstants, CCalibration
     WriteText(out, "V1.0FrequencyConstants", m_factor, m_nCalibMode);
   }
   void Read(std::istream& in) override {
-    ReadVersion(in, "FrequencyConstants", {10});
+    ReadVersion(in, {"FrequencyConstants"}, {10});
     ReadText(in, m_factor, m_nCalibMode);
     RequireComplete(in);
   }

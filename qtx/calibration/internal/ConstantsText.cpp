@@ -24,10 +24,6 @@ void SkipObsoleteFlag(std::istream& in, int version) {
 
 }  // namespace
 
-int ReadVersion(std::istream& in, std::string_view className, std::initializer_list<int> versions) {
-  return ReadVersion(in, std::initializer_list<std::string_view>{className}, versions);
-}
-
 int ReadVersion(std::istream& in, std::initializer_list<std::string_view> classNames,
                 std::initializer_list<int> versions) {
   const std::string tag = ReadWord(in);

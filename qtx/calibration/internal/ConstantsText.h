@@ -13,13 +13,10 @@ namespace ZELM::QTX::internal {
 // Texts before version 3.0 hold vectors, and at their end a flag and a number, that have no use any
 // more. Texts of version 1.0 may end early: some programs left the end out.
 
-// Reads the tag and returns its version. Any other than these throws CALIBCONSTANT_INCOMPLETE.
-int ReadVersion(std::istream& in, std::string_view className,
-                std::initializer_list<int> versions = {10, 20, 30});
-
-// The same for a class that has had several names.
+// Reads the tag, with one of the names that the class has had, and returns its version. Any other
+// than these throws CALIBCONSTANT_INCOMPLETE.
 int ReadVersion(std::istream& in, std::initializer_list<std::string_view> classNames,
-                std::initializer_list<int> versions);
+                std::initializer_list<int> versions = {10, 20, 30});
 
 // Skips the obsolete values of classes whose texts have them all at the end.
 void SkipObsoleteValues(std::istream& in, int version);

@@ -19,7 +19,6 @@ int CheckSpectrum(const std::vector<double>* x, const std::vector<double>* y,
 // to work on.
 //
 //   SpectrumAxis axis(m_parameter, x, y->size());
-//   if (axis.IsEmpty()) ...
 //   for (int i = axis.First(); i <= axis.Last(); ++i) ...
 class SpectrumAxis {
  public:
@@ -48,7 +47,6 @@ class SpectrumAxis {
   // before it starts.
   int First() const { return m_first; }
   int Last() const { return m_last; }
-  bool IsEmpty() const { return m_first > m_last; }
 
  private:
   const std::vector<double>* m_x;

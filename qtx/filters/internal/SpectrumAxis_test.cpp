@@ -72,7 +72,6 @@ TEST(SpectrumAxis, KeepsTheRangeWithinTheSpectrum) {
     std::vector<int> indices;
     for (int i = axis.First(); i <= axis.Last(); ++i) indices.push_back(i);
     EXPECT_EQ(indices, c.indices);
-    EXPECT_EQ(axis.IsEmpty(), c.indices.empty());
     EXPECT_EQ(axis.StartMass(), c.start);
   }
 }

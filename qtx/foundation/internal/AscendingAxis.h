@@ -26,9 +26,6 @@ enum class Closed { kLeft, kRight };  // [a, b) or (a, b]
 // Which of two equally near values is taken.
 enum class Tie { kLower, kUpper };
 
-// What becomes of positions beyond the axis.
-enum class Beyond { kHeld, kContinued };
-
 // The number of values at the start of the axis for which isBefore(value) holds. It must hold for
 // none of the others.
 template <class IsBefore>
@@ -79,14 +76,14 @@ inline std::int64_t NearestIndex(std::span<const double> axis, double x, Tie tie
   return above < below || (above == below && tie == Tie::kUpper) ? k + 1 : k;
 }
 
-// The position of x in units of the index: 2.5 lies halfway between axis[2] and axis[3].
-inline double FractionalIndex(std::span<const double> axis, double x, Beyond beyond = Beyond::kHeld,
-                              std::int64_t place = kNoPlace) {
+// The position of x in units of the index: 2.5 lies halfway between axis[2] and axis[3]. Beyond the
+// axis it is that of the nearer end.
+inline double FractionalIndex(std::span<const double> axis, double x) {
   if (axis.size() < 2) return 0.0;
-  const std::int64_t k = EnclosingInterval(axis, x, place);
+  const std::int64_t k = EnclosingInterval(axis, x);
   const double width = axis[k + 1] - axis[k];
   const double part = width > 0.0 ? (x - axis[k]) / width : 0.0;
-  return static_cast<double>(k) + (beyond == Beyond::kHeld ? std::clamp(part, 0.0, 1.0) : part);
+  return static_cast<double>(k) + std::clamp(part, 0.0, 1.0);
 }
 
 // The value at x on the line through the values at the ends of interval k.

@@ -34,16 +34,14 @@ TEST(AscendingAxis, FindsTheNearestValueAndTheFractionalIndex) {
   struct Case {
     double x;
     int nearestLower, nearestUpper;
-    double held, continued;
+    double fractional;
   };
-  const Case cases[] = {{0, 0, 0, 0, -1},     {10, 0, 0, 0, 0},       {15, 0, 1, 0.5, 0.5},
-                        {30, 1, 2, 1.5, 1.5}, {31, 2, 2, 1.55, 1.55}, {40, 2, 2, 2, 2},
-                        {60, 2, 2, 2, 3}};
+  const Case cases[] = {{0, 0, 0, 0},     {10, 0, 0, 0}, {15, 0, 1, 0.5}, {30, 1, 2, 1.5},
+                        {31, 2, 2, 1.55}, {40, 2, 2, 2}, {60, 2, 2, 2}};
   for (const Case& c : cases) {
     EXPECT_EQ(NearestIndex(axis, c.x), c.nearestLower) << c.x;
     EXPECT_EQ(NearestIndex(axis, c.x, Tie::kUpper), c.nearestUpper) << c.x;
-    EXPECT_DOUBLE_EQ(FractionalIndex(axis, c.x), c.held) << c.x;
-    EXPECT_DOUBLE_EQ(FractionalIndex(axis, c.x, Beyond::kContinued), c.continued) << c.x;
+    EXPECT_DOUBLE_EQ(FractionalIndex(axis, c.x), c.fractional) << c.x;
   }
 }
 

@@ -41,9 +41,6 @@ class MassTolerance {
   }
   double Distance(double mass, double reference) const { return std::abs(Offset(mass, reference)); }
 
-  bool IsWithin(double mass, double reference) const {
-    return Distance(mass, reference) <= m_value;
-  }
   // Whether `upper` lies above `lower` by more than the tolerance. A share is taken of `upper`.
   constexpr bool AreApart(double lower, double upper) const {
     return -Offset(lower, upper) > m_value;

@@ -14,12 +14,12 @@ TEST(MassTolerance, HasAWindowThatHoldsWhatIsWithin) {
     const MassWindow window = tolerance.Window(3000.0);
     for (const double mass :
          {window.low - 1e-9, window.low + 1e-9, window.high - 1e-9, window.high + 1e-9}) {
-      EXPECT_EQ(tolerance.IsWithin(mass, 3000.0), window.Contains(mass));
+      EXPECT_EQ(tolerance.Distance(mass, 3000.0) <= tolerance.Value(), window.Contains(mass));
     }
     EXPECT_FALSE((tolerance * 3.0).AreApart(1000.0, 1000.029));
     EXPECT_TRUE((tolerance * 3.0).AreApart(1000.0, 1000.031));
     EXPECT_FALSE(tolerance.AreApart(1001.0, 1000.0));
-    EXPECT_FALSE(tolerance.IsWithin(std::nan(""), 1000.0));
+    EXPECT_FALSE(tolerance.Window(1000.0).Contains(std::nan("")));
     EXPECT_FALSE((tolerance * -1.0).Window(1000.0).Contains(1000.0));
   }
   EXPECT_TRUE(MassTolerance::Inverse(0.01).Window(200.0).Contains(1e300));

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <boost/make_shared.hpp>
 #include <cmath>
-#include <cstdio>
 #include <limits>
 
 #include "qtx/filters/BaseLineParameter.h"

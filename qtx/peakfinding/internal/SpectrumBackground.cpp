@@ -1,6 +1,5 @@
 #include "qtx/peakfinding/internal/SpectrumBackground.h"
 
-#include <algorithm>
 #include <memory>
 #include <utility>
 

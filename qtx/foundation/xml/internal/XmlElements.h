@@ -86,9 +86,7 @@ class XmlReader {
  public:
   using ERRORCODES = CQTXError::ERRORCODES;
 
-  XmlReader(CMarkupSTL& document, ERRORCODES& error,
-            ERRORCODES ofMissing = CQTXError::CCLASSIFICATION_XML_ELEMENT_MISSING)
-      : m_document(document), m_error(error), m_ofMissing(ofMissing) {}
+  XmlReader(CMarkupSTL& document, ERRORCODES& error) : m_document(document), m_error(error) {}
 
   template <class T>
   bool Optional(const char* tag, T& value) const {
@@ -147,7 +145,7 @@ class XmlReader {
 
   // Notes a missing element unless the condition holds, and returns the condition.
   bool Require(bool condition) const {
-    if (!condition) Note(m_ofMissing);
+    if (!condition) Note(CQTXError::CCLASSIFICATION_XML_ELEMENT_MISSING);
     return condition;
   }
   // Notes the outcome of another reader.
@@ -172,7 +170,6 @@ class XmlReader {
 
   CMarkupSTL& m_document;
   ERRORCODES& m_error;
-  ERRORCODES m_ofMissing;
 };
 
 }  // namespace ZELM::QTX::internal

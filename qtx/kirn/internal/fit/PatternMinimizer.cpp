@@ -38,35 +38,31 @@ enum class Bounds { kNone, kSoft, kHard };
 struct Rules {
   Bounds bounds;
   double firstDamping;
-  double dampingAfterStart;  // 0 leaves it as the first step made it
+  double dampingAfterStart = 0.0;  // 0 leaves it as the first step made it
   double dampingOfRestart;
   std::array<double, 3> settledChange;  // relative, of each parameter
   int countWhenSettled;
   double smallDamping;
   int countWhenDampingIsSmall;
-  int countOfEveryIteration;
+  int countOfEveryIteration = 0;
   int countAtEnd;
 };
 
 constexpr Rules kGaussianRules = {.bounds = Bounds::kSoft,
                                   .firstDamping = 1000.0,
-                                  .dampingAfterStart = 0.0,
                                   .dampingOfRestart = 1000.0,
                                   .settledChange = {1e-8, 1e-6},
                                   .countWhenSettled = 3,
                                   .smallDamping = 1e-7,
                                   .countWhenDampingIsSmall = 3,
-                                  .countOfEveryIteration = 0,
                                   .countAtEnd = 5};
 constexpr Rules kTailRules = {.bounds = Bounds::kHard,
                               .firstDamping = 0.1,
-                              .dampingAfterStart = 0.0,
                               .dampingOfRestart = 0.1,
                               .settledChange = {1e-8, 1e-6, 1e-6},
                               .countWhenSettled = 4,
                               .smallDamping = 1e-16,
                               .countWhenDampingIsSmall = 8,
-                              .countOfEveryIteration = 0,
                               .countAtEnd = 10};
 constexpr Rules kIonTrapRules = {.bounds = Bounds::kSoft,
                                  .firstDamping = 0.01,
