@@ -108,7 +108,7 @@ TEST(NoiseOverFloor, CountsNeitherPeaksNorSlopes) {
       // Those of a quadrupole have steep flanks.
       {"flat peaks", [](int i) {
          return 15.0 * std::pow(10.0, i / 40 * 37 % 100 / 50.0) *
-                std::exp(-std::pow((i % 40 - 20) / 4.0, 4));
+                std::exp(-std::pow((i % 40 - 20) / 4.5, 4));
        }}};
   for (const auto& [name, signal] : signals) {
     std::mt19937 random;
