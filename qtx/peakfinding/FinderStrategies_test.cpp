@@ -120,8 +120,8 @@ TEST(StandardAndMurvekFinder, FindWeakPeaksInSpectraNormalisedToAMeanOfOne) {
   for (double& intensity : y) intensity /= mean;
   const CMedianBaseLineParameter median;
   const CSlidingBaseLineParameter sliding;
-  for (const CBaseLineParameter* baseLine : {static_cast<const CBaseLineParameter*>(&median),
-                                             static_cast<const CBaseLineParameter*>(&sliding)}) {
+  for (const CBaseLineParameter* baseLine :
+       std::initializer_list<const CBaseLineParameter*>{&median, &sliding}) {
     const auto find = [&](CFinderBase::STRATEGY_ID id, auto settings) {
       settings.Set_Calibrator(CCalibrator(CLinearCalibrationConstants(kFirstMass, kStep)));
       settings.Set_BaseLineParameter(baseLine);

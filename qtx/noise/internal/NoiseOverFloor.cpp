@@ -17,9 +17,10 @@
 //      most are clear peaks. In a blank scan these would be three points wide at least.
 //   3. Along many axes, such as that of a flight time, peaks widen. So a part of the spectrum has
 //      the mean width of its own clear peaks, or without any that of the whole spectrum.
-//   4. Peaks widen towards their foot. So a run whose whole foot is at most a point wider than that
-//      is noise, unless all are lines of one point. A peak that shows no more is so low that it
-//      does no harm there. A run as wide as many peaks is a level.
+//   4. Peaks widen towards their foot. So a run is noise when its whole foot is at most a point
+//      wider than the peaks are at a third of their height, unless all are lines of one point. A
+//      peak that shows no more is so low that it does no harm there. A run as wide as many peaks is
+//      a level.
 //   5. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
 //      point that is left. What was cut off below that point is noise as well.
 //   6. On a level, points a peak width apart differ by the noise. But peaks that stand side by side
@@ -92,8 +93,8 @@ std::optional<double> FindFloor(std::span<const double> values) {
 }
 
 NoiseOverFloor::NoiseOverFloor(std::span<const double> values, double floor)
-    : m_floor(floor), m_clearPeak(floor) {
-  constexpr double kClearPeak = 6.0;  // times as high as the median
+    : m_floor(floor), m_clearPeak(floor) {  // until it is known, all runs count
+  constexpr double kClearPeak = 6.0;        // times as high as the median
   constexpr std::size_t kMostRunsPerPeak = 32;
   constexpr double kLeastWidth = 3.0;  // where no peaks tell it
   double shortest = std::numeric_limits<double>::infinity();
