@@ -23,7 +23,7 @@ constexpr double kMassAccuracy = 0.01;
 
 void PrintSumOfSpectra(const ISpectraSeqAccess& reader, unsigned int count) {
   CSpectraSeqOpParameter settings;
-  settings.Set_SpectrumMode(CSpectraSeqOpParameter::WEIGHTED_LINE_LIST);
+  settings.Set_SpectrumMode(CSpectraSeqOpParameter::WEIGHTED_MERGED_LINES);
   settings.Set_AlgorithmMode(CSpectraSeqOpParameter::SUM);
   settings.Set_MassWidth(kMassAccuracy);
   int error;

@@ -21,7 +21,7 @@ class CTraceArraySSA;
 //   have the same masses. Each point takes the strongest intensity within a step. Gaps of two
 //   points and more count as zeros that an export has left out.
 // - The lines of LINE_SPECTRUM are gathered into clusters, whose centres are the axis. A line joins
-//   a cluster that is nearer than the mass accuracy.
+//   a cluster that is nearer than the mass accuracy, and so do clusters that drift together.
 //
 // The axis is built by the first getter that needs it, so set the mass accuracy before. Profile
 // spectra stay with their reader, which belongs to the caller and must outlive the store and its
@@ -85,10 +85,10 @@ class CSpectraSeqData {
   bool Set_IRequest(IRequest* request) const;
   bool Get_IRequest(IRequest** request) const;
 
-  // In units of mass, for the attached run; 0.22 by default, and a negative one becomes 0. An even
-  // axis is refused with QTX_ALLOC when the accuracy is 0, or so fine that the axis would have some
-  // millions of points and a hundred times as many as the run. One stray mass can have the same
-  // effect.
+  // In units of mass, for the attached run; 0.22 by default, and a negative one becomes 0. Lines of
+  // unit resolution want 0.5. An even axis is refused with QTX_ALLOC when the accuracy is 0, or so
+  // fine that the axis would have some millions of points and a hundred times as many as the run.
+  // One stray mass can have the same effect.
   ERRORCODES Set_MassAccuracy(double massAccuracy);
   ERRORCODES Set_iParameter(const ENUM_INTERPOLATION_MODE& mode, const double& massAccuracy);
   ERRORCODES Get_iParameter(ENUM_INTERPOLATION_MODE& mode, double& massAccuracy) const;

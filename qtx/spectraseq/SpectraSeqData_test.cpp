@@ -237,6 +237,7 @@ TEST(SpectraSeqData, GathersLinesIntoClusters) {
       {{{100, 100.3}, {100.3}, {100.12}}, {100, 100.24}},  // the trace that goes on wins
       {{{100, 100.3}, {100.3}, {}, {}, {}, {}, {}, {100.12}}, {100.06, 100.3}},  // then the nearer
       {{{100}, {100.2}, {100.31}, {100.38}}, {100.17}},
+      {{{100, 101}, {100.24}, {100.15}}, {100.13, 101}},  // drifted together
       {{{300, NAN, 100, 200}, {200.1, INFINITY, 100.1}}, {100.05, 200.05, 300}},
   };
   for (const auto& [masses, axis] : cases) {
@@ -246,6 +247,21 @@ TEST(SpectraSeqData, GathersLinesIntoClusters) {
   const HostRun run(kLines, {{0, {100, 100.3}, {1, 5}}});
   EXPECT_EQ(At(Data(&run, 0), 0, {100.1, 100.6}), (Values{5, 0}));
   EXPECT_EQ(At(Data(&run, 0), 0, {100.1, 100.6}, Data::REPLACE_BY_NEAREST), (Values{1, 0}));
+}
+
+TEST(SpectraSeqData, KeepsTheTraceOfAnIonWhoseMassScatters) {
+  std::mt19937 random;
+  HostRun run(kLines);
+  Values trace;
+  for (int i = 0; i < 100; ++i) {
+    trace.push_back(1 + i);
+    run.spectra.push_back({double(i), {400 + 0.004 * (random() % 100), 401}, {trace[i], 7}});
+  }
+  const Data data(&run, 0);
+  EXPECT_EQ(AxisOf(data).size(), 2u);
+  Values found;
+  data.Get_Trace(0, found);
+  EXPECT_EQ(found, trace);
 }
 
 TEST(SpectraSeqData, FindsEveryLineAmongManyClusters) {

@@ -75,7 +75,8 @@ class CSpectraSeqOpParameter
     // next two modes, results that lie within the width of each other are joined in the end.
     BINNED_LINES = 6,
     WEIGHTED_BINNED_LINES = 7,
-    // A line with any intensity joins the nearest one so far if that is within the width.
+    // For the sum of many spectra, where a line list splits ions whose masses scatter. A line with
+    // any intensity joins the nearest one so far if that is within the width.
     MERGED_LINES = 8,
     WEIGHTED_MERGED_LINES = 9,
   };

@@ -138,13 +138,26 @@ CYXNetCDFSSA::CYXNetCDFSSA(ERRORCODES& error, const char* fileName, E_TypeOfSpec
 
 CYXNetCDFSSA::~CYXNetCDFSSA() = default;
 
+// Programs that crop a run may leave its former counts of points in the file, so a scan ends at the
+// latest where the next one with points starts. Where the indexes are out of order, or the -1 that
+// some writers give to empty scans, the counts hold.
 bool CYXNetCDFSSA::ReadScanTables(unsigned int maxScans) {
   const auto& dimensions = m_file->layout.dimensions;
   if (!dimensions.contains("point_number") || !dimensions.contains("scan_number")) return false;
-  const long scans = std::min<std::uint64_t>(dimensions.at("scan_number"), maxScans);
-  return m_file->Read("scan_acquisition_time", 0, scans, m_times) &&
-         m_file->Read("scan_index", 0, scans, m_firstPoints) &&
-         m_file->Read("point_count", 0, scans, m_pointCounts);
+  const long scans = dimensions.at("scan_number");
+  if (!m_file->Read("scan_acquisition_time", 0, std::min<long>(scans, maxScans), m_times) ||
+      !m_file->Read("scan_index", 0, scans, m_firstPoints) ||
+      !m_file->Read("point_count", 0, scans, m_pointCounts)) {
+    return false;
+  }
+  long end = dimensions.at("point_number");
+  for (long i = scans - 1; i >= 0; --i) {
+    const long first = m_firstPoints[i];
+    if (m_pointCounts[i] <= 0 || first < 0 || first > end) continue;
+    m_pointCounts[i] = std::min<long>(m_pointCounts[i], end - first);
+    end = first;
+  }
+  return true;
 }
 
 CQTXError::ERRORCODES CYXNetCDFSSA::Load_tValues(std::vector<double>& times) const {

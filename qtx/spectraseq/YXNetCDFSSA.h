@@ -9,11 +9,13 @@
 namespace ZELM::QTX {
 
 // Reads a run from an ANDI-MS file, the interchange format of mass spectrometry in classic netCDF.
-// The file stays open while the reader lives, and a scan is read when it is asked for. One that
-// does not lie inside the file is answered with SPECTRASEQACCESS_LOADFAILED, and so is a calibrator
-// text that cannot be read. The file tells no areas, widths or signal-to-noise ratios: these come
-// back empty. Masses and intensities are multiplied by the "scale_factor" of their variable and
-// raised by its "add_offset", where the file has these.
+// The file stays open while the reader lives, and a scan is read when it is asked for. It ends
+// where the next one starts, even if the file counts more points, as it does after some programs
+// have cropped the run. A scan that does not lie inside the file is answered with
+// SPECTRASEQACCESS_LOADFAILED, and so is a calibrator text that cannot be read. The file tells no
+// areas, widths or signal-to-noise ratios: these come back empty. Masses and intensities are
+// multiplied by the "scale_factor" of their variable and raised by its "add_offset", where the file
+// has these.
 class CYXNetCDFSSA : public ILineSpectraSeqAccess {
  public:
   static constexpr int kAllScans = -1;

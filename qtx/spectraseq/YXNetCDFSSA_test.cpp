@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "qtx/testing/AndiFile.h"
 #include "qtx/testing/Calibrators.h"
 #include "qtx/testing/ReaderFacts.h"
@@ -85,6 +87,37 @@ TEST_F(AndiFile, TakesCalibratorsFromItselfOrFromAText) {
   EXPECT_EQ(spectrum.calibrator.IndexToMass(1), 8);
   EXPECT_EQ(spectrum.Load(reader, 1), 3011);
   EXPECT_EQ(spectrum.Load(reader, 2), 1);
+}
+
+// Programs that crop a run may leave its former counts of points in the file.
+TEST_F(AndiFile, EndsAScanWhereTheNextOneStarts) {
+  constexpr int kMost = std::numeric_limits<int>::max(), kRefused = -1;
+  const struct {
+    std::vector<int> firstPoints, pointCounts, read;
+  } cases[] = {
+      {{0, 2, 4}, {3, 9, kMost}, {2, 2, 2}},
+      {{0, 3, 3}, {4, 5, 6}, {3, 0, 3}},
+      {{0, 2, 4}, {1, 0, 1}, {1, 0, 1}},
+      {{0, -1, 4}, {9, 0, 9}, {4, 0, 2}},
+      {{0, -1, 4}, {9, 9, 9}, {4, kRefused, 2}},
+      {{4, 0, 2}, {2, 2, 2}, {2, 2, 2}},
+      {{kMost, -kMost - 1, 6}, {kMost, kMost, -kMost - 1}, {kRefused, kRefused, kRefused}},
+  };
+  for (const auto& [firstPoints, pointCounts, read] : cases) {
+    WriteAndiFile("run.cdf", SmallRun());
+    {
+      NcFile file("run.cdf", NcFile::Write);
+      file.get_var("scan_index")->put(firstPoints.data(), 3);
+      file.get_var("point_count")->put(pointCounts.data(), 3);
+    }
+    for (const int maxScans : {1, 2, 3}) {
+      const CYXNetCDFSSA reader = Open(kLines, nullptr, maxScans);
+      for (int i = 0; i < maxScans; ++i) {
+        const int code = spectrum.Load(reader, i);
+        EXPECT_EQ(code == 1 ? int(spectrum.x.size()) : kRefused, read[i]);
+      }
+    }
+  }
 }
 
 TEST_F(AndiFile, NeverInventsWhatWasCutOff) {

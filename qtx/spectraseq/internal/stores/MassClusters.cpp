@@ -73,14 +73,22 @@ void MassClusters::Join(Cluster& cluster, double mass, unsigned int spectrum) co
   cluster.lastSpectrum = spectrum;
 }
 
-void MassClusters::GetAxis(std::vector<double>& centres,
-                           std::vector<unsigned int>& indexOfNumber) const {
-  centres.clear();
-  indexOfNumber.resize(m_count);
+// The clusters of one ion may have drifted together since they were opened. They share a point,
+// which is the mean of their centres, weighted by their lines.
+void MassClusters::GetAxis(std::vector<double>& axis,
+                           std::vector<unsigned int>& pointOfNumber) const {
+  axis.clear();
+  pointOfNumber.resize(m_count);
+  double lines = 0.0;  // at the last point
   for (const Block& block : m_blocks) {
     for (const Cluster& cluster : block) {
-      indexOfNumber[cluster.number] = centres.size();
-      centres.push_back(cluster.centre);
+      if (axis.empty() || !(cluster.centre - axis.back() < m_tolerance)) {
+        axis.push_back(cluster.centre);
+        lines = 0.0;
+      }
+      lines += cluster.lines;
+      axis.back() += (cluster.centre - axis.back()) * cluster.lines / lines;
+      pointOfNumber[cluster.number] = axis.size() - 1;
     }
   }
 }

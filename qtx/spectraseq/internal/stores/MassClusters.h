@@ -14,8 +14,9 @@ class MassClusters {
   // Clusters are numbered as they are opened.
   unsigned int Place(double mass, unsigned int spectrum);
 
-  // The centres in ascending order, and for each number the index of its cluster among them.
-  void GetAxis(std::vector<double>& centres, std::vector<unsigned int>& indexOfNumber) const;
+  // The points of the axis, which ascend and lie at least the tolerance apart, and for each number
+  // of a cluster the index of its point.
+  void GetAxis(std::vector<double>& axis, std::vector<unsigned int>& pointOfNumber) const;
 
  private:
   struct Cluster {
