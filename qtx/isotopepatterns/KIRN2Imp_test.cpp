@@ -248,6 +248,19 @@ TEST(KIRN2, AlmostEveryClearIonOfACrowdedListIsFound) {
   }
 }
 
+TEST(KIRN2, IonsOfTwoIsotopesAreFound) {
+  CKirn2Parameter settings = SettingsFor(SevenTesla());
+  settings.Set_StartMass(50.0);
+  for (const std::string formula : {"C2H5NO2", "C4H8N2", "C6H7N"}) {
+    ElectrosprayPeaks peaks;
+    const LineList neutral = PatternOf(formula, 0);
+    peaks.AddIon(neutral, 1, 1000.0);
+    const CKirnResult result = Deisotope(peaks.list, settings);
+    ASSERT_EQ(result.Size(), 1u) << formula;
+    EXPECT_NEAR(result.Get_XValue(0), neutral.masses[0] + kSimulatedProtonMass, 5e-4);
+  }
+}
+
 TEST(KIRN2, AStrongPatternLeavesNoSecondAnswer) {
   ElectrosprayPeaks peaks;  // sulfur, of which the model has less
   const LineList pattern = PatternOf("C60H95N15O18S", 0, 1e-4);
