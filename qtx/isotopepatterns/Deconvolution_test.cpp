@@ -22,13 +22,13 @@ constexpr double kProton = kProtonMass;
 
 class Deconvolution : public testing::Test {
  protected:
-  void Add(double mass, std::vector<int> charges) {
+  void Add(double mass, std::vector<int> charges, double intensity = 100.0) {
     for (const int charge : charges) {
       tagKirnFinderResult peak;
       const int count = std::max(std::abs(charge), 1);
       peak.Set_Mass(mass / count + (charge < 0 ? -kProton : kProton));
       peak.Set_Charge(charge);
-      peak.Set_Intensity(100.0);
+      peak.Set_Intensity(intensity);
       peak.Set_SNRatio(20.0);
       peak.Set_Area(3.0);
       peak.Set_MassesAnalyzedPeaks({peak.m_dMass, peak.m_dMass + 1.0 / count});
@@ -83,15 +83,18 @@ TEST_F(Deconvolution, TheMajorityDecidesOnTheMonoisotopicPeak) {
   const struct {
     double mass, offset;
     std::vector<int> minority;
+    double intensity;  // of each of them; those of the majority have 100
     std::size_t compounds;
-  } cases[] = {{5000.0, 1.0, {9}, 1}, {5000.0, -1.0, {9, 10}, 1}, {5000.0, 1.0, {9, 10, 11}, 2},
-               {5000.0, 1.0, {5}, 2}, {5000.0, 2.0, {9}, 2},      {7000.0, -2.0, {9}, 1}};
+  } cases[] = {{5000.0, 1.0, {9}, 100.0, 1},         {5000.0, -1.0, {9, 10}, 100.0, 1},
+               {5000.0, 1.0, {9, 10, 11}, 100.0, 2}, {5000.0, 1.0, {5}, 100.0, 2},
+               {5000.0, 2.0, {9}, 100.0, 2},         {7000.0, -2.0, {9}, 100.0, 1},
+               {5000.0, 1.0, {9}, 3900.0, 1},        {5000.0, 1.0, {9}, 4100.0, 2}};
   for (const int sign : {1, -1}) {
-    for (auto [mass, offset, minority, compounds] : cases) {
+    for (auto [mass, offset, minority, intensity, compounds] : cases) {
       result = CKirnResult();
       for (int& charge : minority) charge *= sign;
       Add(mass, {5 * sign, 6 * sign, 7 * sign, 8 * sign});
-      Add(mass + offset * 1.00235, minority);
+      Add(mass + offset * 1.00235, minority, intensity);
       for (tagKirnFinderResult& peak : result.GetResultRef()) peak.Set_MassesAnalyzedPeaks({});
       ASSERT_EQ(Run(CDeconvolution::RECAL_NONE, sign > 0), CDeconvolution::DECONV_OK);
       EXPECT_EQ(Of(&Compound::Get_MassM).size(), compounds) << mass << ' ' << offset;

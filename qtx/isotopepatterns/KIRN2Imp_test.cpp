@@ -228,16 +228,36 @@ TEST(KIRN2, AlmostEveryClearIonOfACrowdedListIsFound) {
       peak.Set_Mass(peak.m_dMass * (1.0 + 1e-6 * peaks.normal(peaks.random)));
     }
 
-    CKirn2Parameter settings = SettingsFor(SevenTesla());
-    settings.Set_StartMass(100.0);
-    const CKirnResult result = Deisotope(peaks.list, settings);
-    const auto found = std::ranges::count_if(truth, [&](const auto& ion) {
-      return std::ranges::any_of(result.GetResultRef(), [&](const tagKirnFinderResult& peak) {
-        return peak.Charge == ion.second && std::abs(peak.m_dMass / ion.first - 1.0) < 5e-6;
+    // Without an instrument the precision of the m/z is stated, in each of the three ways.
+    for (const WidthDefinition<double>& precision :
+         {WidthDefinition<double>(), {1, 0.003}, {2, 1.0}, {3, 2e-9}}) {
+      CKirn2Parameter settings =
+          SettingsFor(precision.IsDefined() ? Linear(0.0, 0.01) : SevenTesla());
+      settings.Set_StartMass(100.0);
+      settings.Set_ChargeLimit(20);
+      settings.Set_MassPrecision(precision);
+      const CKirnResult result = Deisotope(peaks.list, settings);
+      const auto found = std::ranges::count_if(truth, [&](const auto& ion) {
+        return std::ranges::any_of(result.GetResultRef(), [&](const tagKirnFinderResult& peak) {
+          return peak.Charge == ion.second && std::abs(peak.m_dMass / ion.first - 1.0) < 5e-6;
+        });
       });
-    });
-    EXPECT_GE(found, 0.97 * ions);
-    EXPECT_LE(result.Size(), 1.1 * ions);
+      EXPECT_GE(found, 0.97 * ions) << precision.m_mode;
+      EXPECT_LE(result.Size(), 1.1 * ions) << precision.m_mode;
+    }
+  }
+}
+
+TEST(KIRN2, IonsOfTwoIsotopesAreFound) {
+  CKirn2Parameter settings = SettingsFor(SevenTesla());
+  settings.Set_StartMass(50.0);
+  for (const std::string formula : {"C2H5NO2", "C4H8N2", "C6H7N"}) {
+    ElectrosprayPeaks peaks;
+    const LineList neutral = PatternOf(formula, 0);
+    peaks.AddIon(neutral, 1, 1000.0);
+    const CKirnResult result = Deisotope(peaks.list, settings);
+    ASSERT_EQ(result.Size(), 1u) << formula;
+    EXPECT_NEAR(result.Get_XValue(0), neutral.masses[0] + kSimulatedProtonMass, 5e-4);
   }
 }
 

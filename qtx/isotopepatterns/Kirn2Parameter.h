@@ -19,7 +19,8 @@ class CDeisotoping;
 
 // Settings of the deisotoping finder, CFinderBase::KIRN2_FINDER or CKIRN2Imp. Of the base class it
 // needs the calibrator, and reads the mass range, the signal-to-noise threshold, the minimum
-// intensity and the number of peaks.
+// intensity and the number of peaks. A bare peak list needs no calibration: a calibrator of
+// CLinearCalibrationConstants(0.0, 1.0) serves, with a charge limit, which is 1 otherwise.
 //
 // It stops after 1000 patterns unless Set_MaxNumberOfPeaks allows more: a result of just that size
 // has lost the weaker ones. The signal-to-noise threshold is 3; profiles of proteins want 6.
@@ -41,7 +42,7 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   // How peaks are picked and how precise their m/z are taken to be.
   enum SUPPORTED_INSTRUMENTS : int {
     INSTRUMENT_GENERIC = 0,  // peak lists of a precision that has to be set
-    INSTRUMENT_FTMS = 1,     // ion cyclotron resonance
+    INSTRUMENT_FTMS = 1,     // ion cyclotron resonance, and peak lists of orbital traps
     INSTRUMENT_TOF = 2
   };
 
@@ -82,6 +83,10 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   bool Get_InstrumentType(SUPPORTED_INSTRUMENTS& instrument) const {
     return m_own.instrumentType.Get(instrument);
   }
+  // The standard deviation of an m/z within the list, often 1 ppm or less in Fourier transform and
+  // a few in times of flight. Ten times as much costs some ions in crowded spectra, and makes
+  // others of noise. Three times the precision stays below the isotope distance at the charge
+  // limit; otherwise small ions are lost.
   void Set_MassPrecision(WidthDefinition<double> precision) { m_own.massPrecision.Set(precision); }
   bool Get_MassPrecision(WidthDefinition<double>& precision) const {
     return m_own.massPrecision.Get(precision);

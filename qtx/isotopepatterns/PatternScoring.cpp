@@ -187,7 +187,8 @@ WeightedSpread MeasurePositions(const ScoredPeaks& peaks, std::int64_t start, do
 
 // The match of a pattern where it stands, without shift, width and peaks.
 //
-// 1. As many of its isotopes as stand above the noise, from 2 to 4, have to be found in a row.
+// 1. As many of its isotopes as stand above the noise, from 2 to 4, have to be found in a row. A
+//    pattern of two positions has no gaps and counts as one isotope; step 4 asks for both.
 // 2. The intensities nearest to its positions are scaled onto it. Those halfway between the
 //    isotopes should be 0: what is measured there counts as a residual.
 // 3. Peaks of others between the isotopes and before the first raise the interference.
@@ -204,7 +205,7 @@ PatternMatch MatchPlacement(const ScoredPeaks& peaks, const Placement& pattern) 
       peaks.mz.data(), peaks.intensity, start, size - 1, pattern.mz.data(),
       pattern.intensity.data(), n, kVisible * peaks.noise, peaks.tolerance, true, true, run,
       expectedRun);
-  if (run < std::clamp(expectedRun, 2u, 4u)) return match;
+  if (run < std::clamp(expectedRun, n < 3 ? 1u : 2u, 4u)) return match;
 
   const unsigned int charge =
       n < 3 ? 1 : RoundedCharge(kPeptideIsotopeDistance / (pattern.mz[2] - pattern.mz[0]));

@@ -18,10 +18,12 @@ namespace {
 using Engine = CDeisotoping<double, double>;
 using P = CKirn2Parameter;
 
-constexpr CInternalParameters kFTMSPreset = {.m_dMassPrecisionPPM = 20.0,
-                                             .m_bSuppressSatellites = true};
-constexpr CInternalParameters kTOFPreset = {
-    .m_dMinChargeQualityPeaks = 0.3, .m_dMassPrecisionPPM = 20.0, .m_dMaxDeviationFactor = 3.0};
+constexpr CInternalParameters kFTMSPreset = {
+    .m_dMassPrecisionPPM = 20.0, .m_bPrecisionOfDistances = true, .m_bSuppressSatellites = true};
+constexpr CInternalParameters kTOFPreset = {.m_dMinChargeQualityPeaks = 0.3,
+                                            .m_dMassPrecisionPPM = 20.0,
+                                            .m_bPrecisionOfDistances = true,
+                                            .m_dMaxDeviationFactor = 3.0};
 
 P::SUPPORTED_INSTRUMENTS InstrumentOf(const P& parameter, const CCalibrator& calibrator) {
   const auto kind = KirnKind::OfCalibration(calibrator.GetStrategyID(), 0);

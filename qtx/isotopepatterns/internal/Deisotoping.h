@@ -18,9 +18,12 @@ class CInternalParameters {
   // sulfur. Peaks more exact than that still need the room.
   static constexpr double kIsotopeScatterPPM = 5.0;
 
-  // How far a peak may lie from an isotope, in m/z.
+  // How far a peak may lie from an isotope, in m/z. The precision of a single m/z is a standard
+  // deviation, and says nothing of how the distances differ between compounds.
   double ToleranceAt(double mz) const {
-    return std::max(m_dMassPrecisionPPM * 1e-6 * mz, m_dMassPrecisionDa);
+    constexpr double kStdDevs = 3.0, kIsotopeScatter = 0.002;
+    const double precision = std::max(m_dMassPrecisionPPM * 1e-6 * mz, m_dMassPrecisionDa);
+    return m_bPrecisionOfDistances ? precision : kStdDevs * precision + kIsotopeScatter;
   }
 
   // The one that an estimate from the data replaces, unless it is larger by the factor.
@@ -33,9 +36,9 @@ class CInternalParameters {
   double m_dPatternSpacingsBelow = 2.5, m_dPatternSpacingsAbove = 2.5;
   // The lead that a charge needs in the charge map.
   double m_dMinChargeQualityPeaks = 0.02;
-  // The larger one counts.
+  // The larger one counts. It is that of a single m/z, or of the distances between isotopes.
   double m_dMassPrecisionDa = 0.0, m_dMassPrecisionPPM = 30.0;
-  bool m_bMassPrecisionRelative = true;
+  bool m_bMassPrecisionRelative = true, m_bPrecisionOfDistances = false;
   double m_dMaxDeviationFactor = 1.5;
   // The figure of merit that a pattern needs: with the charge of the map, and in the scan of
   // charges.

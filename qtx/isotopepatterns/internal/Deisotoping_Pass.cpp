@@ -72,8 +72,10 @@ CInternalParameters WithMeasuredPrecision(CInternalParameters settings, const Pe
   const double least =
       CInternalParameters::kIsotopeScatterPPM * (isRelative ? 1.0 : 1e-6 * peaks.mz.back());
   if (code == CChargeChains<double, double>::CHAINS_OK &&
-      estimate < settings.m_dMaxDeviationFactor * precision)
+      estimate < settings.m_dMaxDeviationFactor * precision) {
     precision = std::max(estimate, std::min(least, precision));
+    settings.m_bPrecisionOfDistances = true;
+  }
   return settings;
 }
 
