@@ -314,6 +314,22 @@ TEST(EventPeakFinder, EveryPeakOnACurvedBaselineHasItsOwn) {
   }
 }
 
+// Beside a wide peak the trace bends as it does where it comes to rest, however high it stands.
+TEST(EventPeakFinder, PeaksThatOverlapStandOnOneBaseline) {
+  const std::vector<ElutionProfile> pairs[] = {
+      {ElutionProfile::OfHeight(200, 5, 1e5), ElutionProfile::OfHeight(216, 10, 8e4)},
+      {{200, 5, 1.25e6, 5}, ElutionProfile::OfHeight(225, 15, 8e4)},
+  };
+  for (const auto& pair : pairs) {
+    const double area = pair[0].area + pair[1].area;
+    for (const int strategy : {1, 2, 3}) {
+      const auto found = Find(strategy, Parameter(), {400, pair, {1000}, 2.0}).GetResult();
+      ASSERT_EQ(found.size(), 2u);
+      EXPECT_NEAR(found[0].Get_Area() + found[1].Get_Area(), area, 0.03 * area) << strategy;
+    }
+  }
+}
+
 TEST(EventPeakFinder, ATailKeepsItsAreaBeneathASmallPeak) {
   for (const double slope : {0.0, -5.0}) {  // of a baseline that falls on to the next peak
     for (const double tail : {7.5, 10.0, 12.5, 17.5}) {

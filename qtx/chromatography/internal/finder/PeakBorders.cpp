@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <numeric>
+#include <ranges>
 
 #include "qtx/foundation/internal/Numbers.h"
 
@@ -16,52 +17,13 @@
 // or turn upward again. That level is the standard error that the slope of such a line has in
 // noise. Both work in points and heights alone, so that the unit of time does not matter.
 //
-// Afterwards an end and a start that have met are a valley. Valleys go to the lowest point between
-// their peaks, and borders move inward to where the line under their group leaves the trace.
+// Afterwards an end and a start that have met are a valley, at the lowest point between its peaks,
+// and one line lies under all peaks that valleys join. Where the trace comes to rest between two of
+// them they part again. In the end borders move inward to where that line leaves the trace.
 
 namespace ZELM::QTX::internal {
 
 using enum CDetectionEvent::ENUM_EVENTCODE;
-
-// On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
-// peaks, and a single line would lie under a whole group of them. Above that line, on a logarithmic
-// scale, a tail falls straight from the apex to the lowest point, and a flank bends outward. Only a
-// trace that has come to rest lies clearly lower, and there the group is parted.
-void SplitAtBaseline(const Chromatogram& trace, Events& events) {
-  constexpr double kClearlyLower = 0.9;
-  const auto y = trace.intensities.begin();
-  std::int64_t start = 0, end = FindEvent(events, ID_PEAK_END, 0);  // of the group
-  for (std::int64_t i = 1; i + 1 < std::ssize(events); ++i) {
-    if (events[i].Get_Code() == ID_PEAK_START) {
-      start = i;
-      end = FindEvent(events, ID_PEAK_END, i);
-    }
-    if (events[i].Get_Code() != ID_PEAK_VALLEY || end == std::ssize(events)) continue;
-
-    const EventLine line(events[start], events[end]);
-    const auto heightAt = [&](std::int64_t point) { return y[point] - line(trace.times[point]); };
-    const std::int64_t left = PointOf(events[i - 1]), right = PointOf(events[i + 1]);
-    std::int64_t lowest = left;
-    for (std::int64_t point = left; point <= right; ++point) {
-      if (heightAt(point) < heightAt(lowest)) lowest = point;
-    }
-    if (!(heightAt(lowest) > 0.0)) continue;
-    const auto riseTo = [&](std::int64_t point) {
-      return std::log(heightAt(point) / heightAt(lowest));
-    };
-    double area = 0.0;
-    for (std::int64_t point = left; point <= right; ++point) area += riseTo(point);
-    const double ofTails = 0.5 * (riseTo(left) * static_cast<double>(lowest - left) +
-                                  riseTo(right) * static_cast<double>(right - lowest));
-    if (area >= kClearlyLower * ofTails) continue;
-
-    const auto middle = y + (left + right) / 2;
-    events[i] = EventOnTrace(ID_PEAK_END, trace, std::min_element(y + left, middle) - y);
-    events.insert(events.begin() + ++i,
-                  EventOnTrace(ID_PEAK_START, trace, std::min_element(middle, y + right) - y));
-    ++end;
-  }
-}
 
 void PeakBorders::Place() {
   if (m_events.empty()) return;
@@ -217,6 +179,63 @@ void PeakBorders::PlaceValleys() {
     const auto lowest = std::min_element(m_y.begin() + PointOf(m_events[i - 1]),
                                          m_y.begin() + PointOf(m_events[i + 1]) + 1);
     m_events[i] = EventOnTrace(ID_PEAK_VALLEY, m_trace, lowest - m_y.begin());
+  }
+}
+
+namespace {
+
+// Whether the trace comes to rest between two apexes, by its heights above the line under their
+// group. It takes two signs:
+//
+//   1. The peaks stand apart. Above its lowest point, the trace fills less of the height of the
+//      apexes than between two equal Gaussian peaks six standard deviations apart.
+//   2. The trace lies lower than tails. On a logarithmic scale a tail falls straight from the apex
+//      to the lowest point, and a flank bends outward.
+//
+// The first alone would part a small peak from the tail that it stands on. The second alone would
+// part wide peaks that overlap: the trace between them bends like one at rest, however high it is.
+bool RestsBetween(PointRange apexes, const Chromatogram& trace, const EventLine& line) {
+  constexpr double kMostFilled = 0.42;  // sqrt(2 pi) / 6
+  const auto [left, right] = apexes;
+  const auto points = std::views::iota(left, right + 1);
+  const auto heightAt = [&](std::int64_t i) { return trace.intensities[i] - line(trace.times[i]); };
+  const std::int64_t valley = *std::ranges::min_element(points, {}, heightAt);
+  const double lowest = heightAt(valley);
+  if (!(lowest > 0.0)) return false;
+
+  const auto riseTo = [&](std::int64_t i) { return std::log(heightAt(i) / lowest); };
+  double filled = 0.0, area = 0.0;
+  for (const std::int64_t i : points) {
+    filled += heightAt(i) - lowest;
+    area += riseTo(i);
+  }
+  const double ofApexes = 0.5 * (heightAt(left) + heightAt(right)) - lowest;
+  const double ofTails = 0.5 * (riseTo(left) * static_cast<double>(valley - left) +
+                                riseTo(right) * static_cast<double>(right - valley));
+  return filled < kMostFilled * ofApexes * static_cast<double>(apexes.Count()) && area < ofTails;
+}
+
+}  // namespace
+
+// On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
+// peaks, and a single line would lie under a whole group of them. It parts where the trace rests.
+void SplitAtBaseline(const Chromatogram& trace, Events& events) {
+  const auto y = trace.intensities.begin();
+  std::int64_t start = 0, end = FindEvent(events, ID_PEAK_END, 0);  // of the whole group
+  for (std::int64_t i = 1; i + 1 < std::ssize(events); ++i) {
+    if (events[i].Get_Code() == ID_PEAK_START) {
+      start = i;
+      end = FindEvent(events, ID_PEAK_END, i);
+    }
+    if (events[i].Get_Code() != ID_PEAK_VALLEY || end == std::ssize(events)) continue;
+    const std::int64_t left = PointOf(events[i - 1]), right = PointOf(events[i + 1]);
+    if (!RestsBetween({left, right}, trace, {events[start], events[end]})) continue;
+
+    const auto middle = y + (left + right) / 2;
+    events[i] = EventOnTrace(ID_PEAK_END, trace, std::min_element(y + left, middle) - y);
+    events.insert(events.begin() + ++i,
+                  EventOnTrace(ID_PEAK_START, trace, std::min_element(middle, y + right) - y));
+    ++end;
   }
 }
 
