@@ -216,6 +216,18 @@ TEST(EventPeakFinder, TheHullStaysBeneathAPeakThatFillsMuchOfTheTrace) {
   }
 }
 
+TEST(EventPeakFinder, ATailingPeakThatFillsItsWindowHasItsWholeArea) {
+  for (const double sigma : {4.0, 6.0}) {
+    const SimulatedTrace trace(std::lround(10 * sigma), {{5 * sigma, sigma, 1e5, sigma}}, {100},
+                               2.0);
+    for (const int strategy : {2, 3}) {
+      const auto found = Find(strategy, Parameter(), trace).GetResult();
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_NEAR(found[0].Get_Area(), 1e5, 0.03 * 1e5) << strategy << " " << sigma;
+    }
+  }
+}
+
 // Acquisition is often scheduled for some time around each peak, which may come late or early.
 TEST(EventPeakFinder, APeakThatItsWindowCutsOffHasTheAreaInside) {
   for (const auto& [apex, sigma] : {std::pair(94.0, 5.0), std::pair(4.5, 3.0)}) {

@@ -7,6 +7,7 @@
 #include <ranges>
 
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/internal/Averages.h"
 
 // The detector stops part of the way up a peak, where the slope passes its threshold. What belongs
 // to the peak ends on the baseline, and there are two ways to find that.
@@ -239,30 +240,38 @@ void SplitAtBaseline(const Chromatogram& trace, Events& events) {
   }
 }
 
-// The baseline is the convex hull under the trace, raised by the noise. Where flattening has lifted
-// an edge, the hull is lowered by as much, but nowhere is it below the lowest point of the segment.
-// A border goes outward until the trace is down to the baseline. Where the hull is no guide, the
-// border stands on the trace.
+// The baseline is the convex hull under the trace, raised by the noise. Before that the hull is
+// lowered by its excess over the trace, and by as much as flattening has lifted an edge, but
+// nowhere below the lowest point of the segment. A border goes outward until the trace is down to
+// the baseline.
 void PeakBorders::PlaceOnHull(const Segment& segment) {
-  SubtractHull(segment);
+  const double excess = SubtractHull(segment);
   double noise = m_noise.OfSegments()[segment.number];
   if (noise == RunningNoise::kUnknown) noise = 0.0;
   const auto [first, last] = segment.points;
   const double lowest = *std::min_element(m_y.begin() + first, m_y.begin() + last + 1);
   for (std::int64_t i = first; i <= last; ++i) {
-    m_baseline[i] = std::max(m_y[i] - m_baseline[i], lowest) + noise;
+    m_baseline[i] = std::max(m_y[i] - m_baseline[i] - excess, lowest) + noise;
   }
 
   MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
     const int outward = isStart ? -1 : 1;
-    std::int64_t i = PointOf(m_events[position]), lowest = i;
+    std::int64_t i = PointOf(m_events[position]), foot = i;
     while (i != (isStart ? window.first : window.last) && m_y[i] > m_baseline[i]) {
       i += outward;
-      if (m_y[i] < m_y[lowest]) lowest = i;
+      if (m_y[i] < m_y[foot]) foot = i;
     }
-    if (HullMisleads(i, lowest, isStart ? segment.points.first : segment.points.last, noise)) {
-      m_baseline[lowest] = m_y[lowest];
-      return lowest;
+    // Beyond its outermost nodes the hull is level, so that it leaves a sloping trace. Downhill it
+    // was drawn far above the point where a border stops. Uphill it lets a border climb from the
+    // foot of the peak to the edge of the segment, where the peak would count as cut off. Either
+    // way the foot is the better border.
+    constexpr double kFarAbove = 5.0, kClimb = 2.0;  // times the noise
+    const std::int64_t edge = isStart ? segment.points.first : segment.points.last;
+    const bool isAtEdge = std::abs(edge - i) <= m_settings.smoothingWidth;
+    if (m_baseline[i] + excess > m_y[i] + kFarAbove * noise ||
+        (isAtEdge && m_y[i] > m_y[foot] + kClimb * noise)) {
+      m_baseline[foot] = m_y[foot];
+      return foot;
     }
     const std::int64_t inner = i - outward;
     const bool isInnerNearer =
@@ -272,17 +281,6 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
   });
   constexpr double kPartOfWidth = 0.15;
   MergeEndsAndStarts(segment, PointsOfPeak(segment, kPartOfWidth));
-}
-
-// Beyond its outermost nodes the hull is level, so that it leaves a sloping trace. Downhill it
-// passes far above the point where a border stops. Uphill it lets a border climb from the lowest
-// point on its way to the edge of the segment, where the peak would count as cut off.
-bool PeakBorders::HullMisleads(std::int64_t stop, std::int64_t lowest, std::int64_t edge,
-                               double noise) const {
-  constexpr double kFarAbove = 5.0, kClimb = 2.0;  // times the noise
-  const bool isAtEdge = std::abs(edge - stop) <= m_settings.smoothingWidth;
-  return m_baseline[stop] > m_y[stop] + kFarAbove * noise ||
-         (isAtEdge && m_y[stop] > m_y[lowest] + kClimb * noise);
 }
 
 // The points around an apex that stand out from the line between the events on both sides. On a
@@ -302,10 +300,12 @@ HullWindow PeakBorders::BodyOfPeak(std::int64_t apex) const {
           footToward(std::max(PointOf(after), top), 1)};
 }
 
-// Where no hull can be drawn, zero takes its place.
-void PeakBorders::SubtractHull(const Segment& segment) {
+// Where no hull can be drawn, zero takes its place. Smoothing the trace lifts the hull beside
+// peaks, and all of it where the trace is short. Gives the median of what it exceeds the trace by
+// outside the peaks, if that is positive.
+double PeakBorders::SubtractHull(const Segment& segment) {
   const auto [first, last] = segment.points;
-  if (first == last) return;
+  if (first == last) return 0.0;
   // The hull forces a node into every long stretch, even onto an apex. Such a node would lift the
   // baseline into the peak.
   m_buffers.peaks.clear();
@@ -324,6 +324,16 @@ void PeakBorders::SubtractHull(const Segment& segment) {
                           {.generation = HullBaseLine::Generation::kThird,
                            .leastDistance = 2.0 * peakWidth,
                            .peaks = m_buffers.peaks});
+
+  std::vector<double>& outside = m_buffers.outside;
+  outside.clear();
+  std::int64_t i = first;
+  for (const HullWindow& body : m_buffers.peaks) {
+    for (; i <= body.first; ++i) outside.push_back(m_baseline[i]);
+    i = body.last;
+  }
+  for (; i <= last; ++i) outside.push_back(m_baseline[i]);
+  return std::max(-Quantile(outside, 0.5, m_buffers.spans), 0.0);
 }
 
 // A border goes from the flank outward until lines through a third of a peak are as level as noise
