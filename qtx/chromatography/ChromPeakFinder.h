@@ -42,7 +42,9 @@ class CChromPeakFinderImp;
 // A copy goes on from where the original stands. A finder belongs to one thread at a time.
 class CChromPeakFinder {
  public:
-  // The strategies; for most chromatograms choose the second.
+  // The strategies; for most chromatograms choose the second. Where the instrument has smoothed the
+  // trace, it takes the ripples that are left for peaks: there choose the third, and a smoothing
+  // width that suits the peaks.
   enum STRATEGY_ID : int {
     CHROM_FINDER_V1 = 1,  // peaks begin and end where the slope told so
     CHROM_FINDER_V2 = 2,  // their limits are moved onto a baseline

@@ -53,7 +53,8 @@ class CChromPeakFinderParameter : public CParameter {
 
   // The points on either side of the centre over which the trace is smoothed and differentiated; 2
   // by default. About the standard deviation of the peaks in points is best: with much less, wide
-  // peaks drown in the noise.
+  // peaks drown in the noise. More than twice as many points have to lie between an apex and either
+  // end of the trace, which a short scheduled window may lack.
   void Set_SmoothingWidth(unsigned int points) { m_own.smoothingWidth.Set(points); }
   bool Get_SmoothingWidth(unsigned int& points) const { return m_own.smoothingWidth.Get(points); }
   bool Has_SmoothingWidth() const { return m_own.smoothingWidth.Has(); }
@@ -73,7 +74,8 @@ class CChromPeakFinderParameter : public CParameter {
   bool Get_Iterative() const { return m_own.iterative; }
 
   // Segments of an acquisition are filtered and searched each by itself. They are given by the
-  // indices of their last points, which must ascend strictly; what does not is refused.
+  // indices of their last points, which must ascend strictly; what does not is refused. Each has a
+  // noise of its own, so let one end behind a solvent front, whose scatter would hide weak peaks.
   bool Set_Segments(const std::vector<unsigned int>& lastPoints);
   bool Add_Segments(const std::vector<unsigned int>& lastPoints);
   bool Add_Segment(unsigned int lastPoint) { return Add_Segments({lastPoint}); }

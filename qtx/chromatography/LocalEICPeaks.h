@@ -22,7 +22,9 @@ namespace ZELM::QTX {
 //                     nullptr, nullptr);
 
 // Writes the settings that suit local chromatograms, hands them to the finder and gives its code. A
-// threshold of the signal-to-noise ratio that is set stays.
+// threshold of the signal-to-noise ratio that is set stays. The smoothing width becomes 1, which
+// suits peaks of a few spectra and tears wider ones apart: for these set it afterwards, and hand
+// the settings to the finder again.
 int SetupLocalEICFinder(double minimalNoise, CChromPeakFinderParameter& parameter,
                         CChromPeakFinder& finder);
 

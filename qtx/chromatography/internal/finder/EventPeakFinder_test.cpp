@@ -216,6 +216,18 @@ TEST(EventPeakFinder, TheHullStaysBeneathAPeakThatFillsMuchOfTheTrace) {
   }
 }
 
+TEST(EventPeakFinder, ATailingPeakThatFillsItsWindowHasItsWholeArea) {
+  for (const double sigma : {4.0, 6.0}) {
+    const SimulatedTrace trace(std::lround(10 * sigma), {{5 * sigma, sigma, 1e5, sigma}}, {100},
+                               2.0);
+    for (const int strategy : {2, 3}) {
+      const auto found = Find(strategy, Parameter(), trace).GetResult();
+      ASSERT_EQ(found.size(), 1u);
+      EXPECT_NEAR(found[0].Get_Area(), 1e5, 0.03 * 1e5) << strategy << " " << sigma;
+    }
+  }
+}
+
 // Acquisition is often scheduled for some time around each peak, which may come late or early.
 TEST(EventPeakFinder, APeakThatItsWindowCutsOffHasTheAreaInside) {
   for (const auto& [apex, sigma] : {std::pair(94.0, 5.0), std::pair(4.5, 3.0)}) {
@@ -310,6 +322,22 @@ TEST(EventPeakFinder, EveryPeakOnACurvedBaselineHasItsOwn) {
           EXPECT_NEAR(peak.Get_Area(), peaks[0].area, 0.2 * peaks[0].area) << peak.Get_RetTime();
         }
       }
+    }
+  }
+}
+
+// Beside a wide peak the trace bends as it does where it comes to rest, however high it stands.
+TEST(EventPeakFinder, PeaksThatOverlapStandOnOneBaseline) {
+  const std::vector<ElutionProfile> pairs[] = {
+      {ElutionProfile::OfHeight(200, 5, 1e5), ElutionProfile::OfHeight(216, 10, 8e4)},
+      {{200, 5, 1.25e6, 5}, ElutionProfile::OfHeight(225, 15, 8e4)},
+  };
+  for (const auto& pair : pairs) {
+    const double area = pair[0].area + pair[1].area;
+    for (const int strategy : {1, 2, 3}) {
+      const auto found = Find(strategy, Parameter(), {400, pair, {1000}, 2.0}).GetResult();
+      ASSERT_EQ(found.size(), 2u);
+      EXPECT_NEAR(found[0].Get_Area() + found[1].Get_Area(), area, 0.03 * area) << strategy;
     }
   }
 }

@@ -4,8 +4,10 @@
 #include <cmath>
 #include <functional>
 #include <numeric>
+#include <ranges>
 
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/numerics/internal/Averages.h"
 
 // The detector stops part of the way up a peak, where the slope passes its threshold. What belongs
 // to the peak ends on the baseline, and there are two ways to find that.
@@ -16,52 +18,13 @@
 // or turn upward again. That level is the standard error that the slope of such a line has in
 // noise. Both work in points and heights alone, so that the unit of time does not matter.
 //
-// Afterwards an end and a start that have met are a valley. Valleys go to the lowest point between
-// their peaks, and borders move inward to where the line under their group leaves the trace.
+// Afterwards an end and a start that have met are a valley, at the lowest point between its peaks,
+// and one line lies under all peaks that valleys join. Where the trace comes to rest between two of
+// them they part again. In the end borders move inward to where that line leaves the trace.
 
 namespace ZELM::QTX::internal {
 
 using enum CDetectionEvent::ENUM_EVENTCODE;
-
-// On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
-// peaks, and a single line would lie under a whole group of them. Above that line, on a logarithmic
-// scale, a tail falls straight from the apex to the lowest point, and a flank bends outward. Only a
-// trace that has come to rest lies clearly lower, and there the group is parted.
-void SplitAtBaseline(const Chromatogram& trace, Events& events) {
-  constexpr double kClearlyLower = 0.9;
-  const auto y = trace.intensities.begin();
-  std::int64_t start = 0, end = FindEvent(events, ID_PEAK_END, 0);  // of the group
-  for (std::int64_t i = 1; i + 1 < std::ssize(events); ++i) {
-    if (events[i].Get_Code() == ID_PEAK_START) {
-      start = i;
-      end = FindEvent(events, ID_PEAK_END, i);
-    }
-    if (events[i].Get_Code() != ID_PEAK_VALLEY || end == std::ssize(events)) continue;
-
-    const EventLine line(events[start], events[end]);
-    const auto heightAt = [&](std::int64_t point) { return y[point] - line(trace.times[point]); };
-    const std::int64_t left = PointOf(events[i - 1]), right = PointOf(events[i + 1]);
-    std::int64_t lowest = left;
-    for (std::int64_t point = left; point <= right; ++point) {
-      if (heightAt(point) < heightAt(lowest)) lowest = point;
-    }
-    if (!(heightAt(lowest) > 0.0)) continue;
-    const auto riseTo = [&](std::int64_t point) {
-      return std::log(heightAt(point) / heightAt(lowest));
-    };
-    double area = 0.0;
-    for (std::int64_t point = left; point <= right; ++point) area += riseTo(point);
-    const double ofTails = 0.5 * (riseTo(left) * static_cast<double>(lowest - left) +
-                                  riseTo(right) * static_cast<double>(right - lowest));
-    if (area >= kClearlyLower * ofTails) continue;
-
-    const auto middle = y + (left + right) / 2;
-    events[i] = EventOnTrace(ID_PEAK_END, trace, std::min_element(y + left, middle) - y);
-    events.insert(events.begin() + ++i,
-                  EventOnTrace(ID_PEAK_START, trace, std::min_element(middle, y + right) - y));
-    ++end;
-  }
-}
 
 void PeakBorders::Place() {
   if (m_events.empty()) return;
@@ -220,30 +183,95 @@ void PeakBorders::PlaceValleys() {
   }
 }
 
-// The baseline is the convex hull under the trace, raised by the noise. Where flattening has lifted
-// an edge, the hull is lowered by as much, but nowhere is it below the lowest point of the segment.
-// A border goes outward until the trace is down to the baseline. Where the hull is no guide, the
-// border stands on the trace.
+namespace {
+
+// Whether the trace comes to rest between two apexes, by its heights above the line under their
+// group. It takes two signs:
+//
+//   1. The peaks stand apart. Above its lowest point, the trace fills less of the height of the
+//      apexes than between two equal Gaussian peaks six standard deviations apart.
+//   2. The trace lies lower than tails. On a logarithmic scale a tail falls straight from the apex
+//      to the lowest point, and a flank bends outward.
+//
+// The first alone would part a small peak from the tail that it stands on. The second alone would
+// part wide peaks that overlap: the trace between them bends like one at rest, however high it is.
+bool RestsBetween(PointRange apexes, const Chromatogram& trace, const EventLine& line) {
+  constexpr double kMostFilled = 0.42;  // sqrt(2 pi) / 6
+  const auto [left, right] = apexes;
+  const auto points = std::views::iota(left, right + 1);
+  const auto heightAt = [&](std::int64_t i) { return trace.intensities[i] - line(trace.times[i]); };
+  const std::int64_t valley = *std::ranges::min_element(points, {}, heightAt);
+  const double lowest = heightAt(valley);
+  if (!(lowest > 0.0)) return false;
+
+  const auto riseTo = [&](std::int64_t i) { return std::log(heightAt(i) / lowest); };
+  double filled = 0.0, area = 0.0;
+  for (const std::int64_t i : points) {
+    filled += heightAt(i) - lowest;
+    area += riseTo(i);
+  }
+  const double ofApexes = 0.5 * (heightAt(left) + heightAt(right)) - lowest;
+  const double ofTails = 0.5 * (riseTo(left) * static_cast<double>(valley - left) +
+                                riseTo(right) * static_cast<double>(right - valley));
+  return filled < kMostFilled * ofApexes * static_cast<double>(apexes.Count()) && area < ofTails;
+}
+
+}  // namespace
+
+// On a baseline that never rests, such as that of a gradient, the detector sees valleys between all
+// peaks, and a single line would lie under a whole group of them. It parts where the trace rests.
+void SplitAtBaseline(const Chromatogram& trace, Events& events) {
+  const auto y = trace.intensities.begin();
+  std::int64_t start = 0, end = FindEvent(events, ID_PEAK_END, 0);  // of the whole group
+  for (std::int64_t i = 1; i + 1 < std::ssize(events); ++i) {
+    if (events[i].Get_Code() == ID_PEAK_START) {
+      start = i;
+      end = FindEvent(events, ID_PEAK_END, i);
+    }
+    if (events[i].Get_Code() != ID_PEAK_VALLEY || end == std::ssize(events)) continue;
+    const std::int64_t left = PointOf(events[i - 1]), right = PointOf(events[i + 1]);
+    if (!RestsBetween({left, right}, trace, {events[start], events[end]})) continue;
+
+    const auto middle = y + (left + right) / 2;
+    events[i] = EventOnTrace(ID_PEAK_END, trace, std::min_element(y + left, middle) - y);
+    events.insert(events.begin() + ++i,
+                  EventOnTrace(ID_PEAK_START, trace, std::min_element(middle, y + right) - y));
+    ++end;
+  }
+}
+
+// The baseline is the convex hull under the trace, raised by the noise. Before that the hull is
+// lowered by its excess over the trace, and by as much as flattening has lifted an edge, but
+// nowhere below the lowest point of the segment. A border goes outward until the trace is down to
+// the baseline.
 void PeakBorders::PlaceOnHull(const Segment& segment) {
-  SubtractHull(segment);
+  const double excess = SubtractHull(segment);
   double noise = m_noise.OfSegments()[segment.number];
   if (noise == RunningNoise::kUnknown) noise = 0.0;
   const auto [first, last] = segment.points;
   const double lowest = *std::min_element(m_y.begin() + first, m_y.begin() + last + 1);
   for (std::int64_t i = first; i <= last; ++i) {
-    m_baseline[i] = std::max(m_y[i] - m_baseline[i], lowest) + noise;
+    m_baseline[i] = std::max(m_y[i] - m_baseline[i] - excess, lowest) + noise;
   }
 
   MoveBorders(segment, [&](std::int64_t position, PointRange window, bool isStart) {
     const int outward = isStart ? -1 : 1;
-    std::int64_t i = PointOf(m_events[position]), lowest = i;
+    std::int64_t i = PointOf(m_events[position]), foot = i;
     while (i != (isStart ? window.first : window.last) && m_y[i] > m_baseline[i]) {
       i += outward;
-      if (m_y[i] < m_y[lowest]) lowest = i;
+      if (m_y[i] < m_y[foot]) foot = i;
     }
-    if (HullMisleads(i, lowest, isStart ? segment.points.first : segment.points.last, noise)) {
-      m_baseline[lowest] = m_y[lowest];
-      return lowest;
+    // Beyond its outermost nodes the hull is level, so that it leaves a sloping trace. Downhill it
+    // was drawn far above the point where a border stops. Uphill it lets a border climb from the
+    // foot of the peak to the edge of the segment, where the peak would count as cut off. Either
+    // way the foot is the better border.
+    constexpr double kFarAbove = 5.0, kClimb = 2.0;  // times the noise
+    const std::int64_t edge = isStart ? segment.points.first : segment.points.last;
+    const bool isAtEdge = std::abs(edge - i) <= m_settings.smoothingWidth;
+    if (m_baseline[i] + excess > m_y[i] + kFarAbove * noise ||
+        (isAtEdge && m_y[i] > m_y[foot] + kClimb * noise)) {
+      m_baseline[foot] = m_y[foot];
+      return foot;
     }
     const std::int64_t inner = i - outward;
     const bool isInnerNearer =
@@ -253,17 +281,6 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
   });
   constexpr double kPartOfWidth = 0.15;
   MergeEndsAndStarts(segment, PointsOfPeak(segment, kPartOfWidth));
-}
-
-// Beyond its outermost nodes the hull is level, so that it leaves a sloping trace. Downhill it
-// passes far above the point where a border stops. Uphill it lets a border climb from the lowest
-// point on its way to the edge of the segment, where the peak would count as cut off.
-bool PeakBorders::HullMisleads(std::int64_t stop, std::int64_t lowest, std::int64_t edge,
-                               double noise) const {
-  constexpr double kFarAbove = 5.0, kClimb = 2.0;  // times the noise
-  const bool isAtEdge = std::abs(edge - stop) <= m_settings.smoothingWidth;
-  return m_baseline[stop] > m_y[stop] + kFarAbove * noise ||
-         (isAtEdge && m_y[stop] > m_y[lowest] + kClimb * noise);
 }
 
 // The points around an apex that stand out from the line between the events on both sides. On a
@@ -283,10 +300,12 @@ HullWindow PeakBorders::BodyOfPeak(std::int64_t apex) const {
           footToward(std::max(PointOf(after), top), 1)};
 }
 
-// Where no hull can be drawn, zero takes its place.
-void PeakBorders::SubtractHull(const Segment& segment) {
+// Where no hull can be drawn, zero takes its place. Smoothing the trace lifts the hull beside
+// peaks, and all of it where the trace is short. Gives the median of what it exceeds the trace by
+// outside the peaks, if that is positive.
+double PeakBorders::SubtractHull(const Segment& segment) {
   const auto [first, last] = segment.points;
-  if (first == last) return;
+  if (first == last) return 0.0;
   // The hull forces a node into every long stretch, even onto an apex. Such a node would lift the
   // baseline into the peak.
   m_buffers.peaks.clear();
@@ -305,6 +324,16 @@ void PeakBorders::SubtractHull(const Segment& segment) {
                           {.generation = HullBaseLine::Generation::kThird,
                            .leastDistance = 2.0 * peakWidth,
                            .peaks = m_buffers.peaks});
+
+  std::vector<double>& outside = m_buffers.outside;
+  outside.clear();
+  std::int64_t i = first;
+  for (const HullWindow& body : m_buffers.peaks) {
+    for (; i <= body.first; ++i) outside.push_back(m_baseline[i]);
+    i = body.last;
+  }
+  for (; i <= last; ++i) outside.push_back(m_baseline[i]);
+  return std::max(-Quantile(outside, 0.5, m_buffers.spans), 0.0);
 }
 
 // A border goes from the flank outward until lines through a third of a peak are as level as noise

@@ -18,6 +18,7 @@ class PeakBorders {
   struct Buffers {
     std::vector<double> baseline;
     std::vector<double> spans;
+    std::vector<double> outside;
     Events events;
     LocalSlopes lines;
     HullBaseLine hull;
@@ -63,9 +64,8 @@ class PeakBorders {
   void PlaceValleys();
 
   void PlaceOnHull(const Segment& segment);
-  bool HullMisleads(std::int64_t stop, std::int64_t lowest, std::int64_t edge, double noise) const;
   HullWindow BodyOfPeak(std::int64_t apex) const;
-  void SubtractHull(const Segment& segment);
+  double SubtractHull(const Segment& segment);
 
   void PlaceByRegression(const Segment& segment);
   bool IsLevel(std::int64_t point, const Regression& regression) const;
