@@ -192,6 +192,18 @@ TEST(CompoundDetection, FindsPeaksOfAFewSpectraButNoBackground) {
   ExpectPeptides(Detect(settings, nullptr, lines), run);
 }
 
+TEST(CompoundDetection, ASpectrumThatIsTooStrongRepeatsNoIon) {
+  const SimulatedRun run = SmallRun();
+  for (double strong = 10.0; strong < 40.0; ++strong) {
+    const auto lines = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+    run.ForEachSpectrum([&](double time, LineList spectrum) {
+      for (double& height : spectrum.intensities) height *= time == strong ? 3.0 : 1.0;
+      lines->Add_Spectrum(time, spectrum.masses, spectrum.intensities);
+    });
+    EXPECT_EQ(Detect(Settings(), nullptr, lines).size(), run.peptides.size()) << strong;
+  }
+}
+
 // Two isomers elute three minutes apart.
 TEST(CompoundDetection, TheUnitOfTimeDoesNotMatter) {
   SimulatedRun run = SmallRun();
