@@ -379,6 +379,21 @@ TEST(CompoundDetection, AnIonBesideAStrongerOneIsNotItsFineStructure) {
   }
 }
 
+// The lightest line has too few points for a peak of its own. In a peptide of this mass the first
+// isotope is 0.6 times as high as the second.
+TEST(CompoundDetection, AWeakLineIsTheFirstIsotopeOnlyWhenItIsHighEnough) {
+  CCompoundDetectionParameter settings = Settings();
+  settings.Set_MinTimePoints(20);
+  for (const auto& [share, first] : {std::pair(0.6, 1500.0), {0.2, 1500.50117}}) {
+    const double second = 2000.0 / share;
+    const Spectra lines =
+        RunOf({{1500.0, 2000.0}, {1500.50117, second}, {1501.00235, second}, {1501.50352, second}});
+    const std::list<CCompound> compounds = Detect(settings, nullptr, lines);
+    ASSERT_EQ(compounds.size(), 1u);
+    EXPECT_NEAR(compounds.front().Get_Mass(), first, 0.001) << share;
+  }
+}
+
 TEST(CompoundDetection, LinesBelowTheBackgroundOfTheHostArePassedOver) {
   const Spectra lines = RunOf({{500.0, 1e5}, {501.00235, 6e4}, {600.0, 1e5}, {601.00235, 6e4}});
   const auto background = boost::make_shared<CSpectraSeqData>();
