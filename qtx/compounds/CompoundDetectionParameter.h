@@ -51,8 +51,9 @@ class CCompoundDetectionParameter {
   CBaseFinderParameter* Get_PeakFinderParameter(CFinderBase::STRATEGY_ID& strategy) const;
   bool Has_PeakFinderParameter() const { return static_cast<bool>(m_peakFinder); }
 
-  // How far the points of one trace lie from its mass, 100 ppm by default. The getters tell whether
-  // it was set; the first one also fails for a mode that is neither absolute nor in ppm.
+  // How far the points of one trace lie from its mass, 100 ppm by default. Lines of unit resolution
+  // want 0.2 Da. The getters tell whether it was set; the first one also fails for a mode that is
+  // neither absolute nor in ppm.
   void Set_MassAccuracy(double accuracy, bool isInPPM);
   bool Get_MassAccuracy(double& accuracy, bool& isInPPM) const;
   bool Has_MassAccuracyInPPM() const { return m_accuracy.m_mode == Width::WIDTH_PPM; }
@@ -77,7 +78,7 @@ class CCompoundDetectionParameter {
 
   // The finder of chromatographic peaks, which the detection cannot do without. The noise, the
   // baseline and the thresholds of heights and areas are chosen by the detection, the smoothing
-  // width is not: peaks with a standard deviation of 30 spectra and more want a wide one.
+  // width is not: peaks with a standard deviation of 10 spectra and more want one as wide as that.
   void Set_ChromPeakFinderParameter(CChromPeakFinder::STRATEGY_ID strategy,
                                     const CChromPeakFinderParameter& parameter);
   CChromPeakFinderParameter* Get_ChromPeakFinderParameter(
@@ -93,7 +94,9 @@ class CCompoundDetectionParameter {
   // Isotopes and charges
 
   // The difference in mass between neighbouring isotopes, and what is added to the mass accuracy
-  // when traces are tested for it; 1.00235 and 0.01 Da by default.
+  // when traces are tested for it; 1.00235 and 0.01 Da by default. At an accuracy of 5 ppm or
+  // better, adding 0.002 Da keeps ions apart that differ by two hydrogen atoms, as lipids do, but
+  // cuts the patterns of chlorine and bromine.
   void Set_DistanceOfIsotopes(double mass) { m_distanceOfIsotopes = mass; }
   double Get_DistanceOfIsotopes() const { return m_distanceOfIsotopes; }
   void Set_DistanceOfIsotopes_RangeOffset(double mass) { m_rangeOffset = mass; }
@@ -118,7 +121,9 @@ class CCompoundDetectionParameter {
     use = m_limitsIncrease;
     factor = m_increaseFactor;
   }
-  // Their ratio lies within a factor of three of that in an average peptide.
+  // Their ratio lies within a factor of three of that in an average peptide. This is for peptides,
+  // labelled ones above all: without it the heavy partner of a pair can pass for isotopes of the
+  // light one. It cuts the patterns of chlorine and bromine.
   void Set_Proteomics(bool use) { m_proteomics = use; }
   bool Get_Proteomics() const { return m_proteomics; }
 

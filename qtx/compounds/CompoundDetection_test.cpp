@@ -192,6 +192,18 @@ TEST(CompoundDetection, FindsPeaksOfAFewSpectraButNoBackground) {
   ExpectPeptides(Detect(settings, nullptr, lines), run);
 }
 
+TEST(CompoundDetection, ASpectrumThatIsTooStrongRepeatsNoIon) {
+  const SimulatedRun run = SmallRun();
+  for (double strong = 10.0; strong < 40.0; ++strong) {
+    const auto lines = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+    run.ForEachSpectrum([&](double time, LineList spectrum) {
+      for (double& height : spectrum.intensities) height *= time == strong ? 3.0 : 1.0;
+      lines->Add_Spectrum(time, spectrum.masses, spectrum.intensities);
+    });
+    EXPECT_EQ(Detect(Settings(), nullptr, lines).size(), run.peptides.size()) << strong;
+  }
+}
+
 // Two isomers elute three minutes apart.
 TEST(CompoundDetection, TheUnitOfTimeDoesNotMatter) {
   SimulatedRun run = SmallRun();
@@ -364,6 +376,21 @@ TEST(CompoundDetection, AnIonBesideAStrongerOneIsNotItsFineStructure) {
       ions.push_back({300.108 + distance, 1e6 * ofIsotope * share});
     }
     EXPECT_EQ(Detect(Settings(), nullptr, RunOf(ions)).size(), 2u) << share;
+  }
+}
+
+// The lightest line has too few points for a peak of its own. In a peptide of this mass the first
+// isotope is 0.6 times as high as the second.
+TEST(CompoundDetection, AWeakLineIsTheFirstIsotopeOnlyWhenItIsHighEnough) {
+  CCompoundDetectionParameter settings = Settings();
+  settings.Set_MinTimePoints(20);
+  for (const auto& [share, first] : {std::pair(0.6, 1500.0), {0.2, 1500.50117}}) {
+    const double second = 2000.0 / share;
+    const Spectra lines =
+        RunOf({{1500.0, 2000.0}, {1500.50117, second}, {1501.00235, second}, {1501.50352, second}});
+    const std::list<CCompound> compounds = Detect(settings, nullptr, lines);
+    ASSERT_EQ(compounds.size(), 1u);
+    EXPECT_NEAR(compounds.front().Get_Mass(), first, 0.001) << share;
   }
 }
 

@@ -13,8 +13,12 @@
 // From every trace with a peak, the anchor, a chain grows towards higher masses: the next isotope
 // lies one step further, which is the distance of isotopes divided by the charge, and its
 // intensities follow those of the one before from spectrum to spectrum. That correlation tells
-// isotopes from ions that only happen to lie there. An anchor without a heavier isotope may have a
-// lighter one.
+// isotopes from ions that only happen to lie there. Then the chain grows towards lower masses by
+// the same tests, since the first isotope may be too weak for a peak of its own.
+//
+// Other ions lie below as well. A lone anchor takes any that passes, for nothing else tells its
+// charge. A chain takes only what could be its first isotope: in an average peptide that is
+// 1800 / mass times as high as the second, and half of it will do.
 //
 // Every charge is tried, the highest first, and a trace may have a place in a chain of each.
 // ResolveChargeConflicts() decides between them afterwards. Traces without any chain are compounds
@@ -63,7 +67,7 @@ bool CheckIsotopeRatio(std::size_t i, double before, double height,
          pattern[i] * before <= 3.0 * pattern[i - 1] * height;
 }
 
-// Finds the chain of isotopes that begins at a trace, its anchor, and makes a compound of it.
+// Finds the chain of isotopes around a trace, its anchor, and makes a compound of it.
 class IsotopeChains {
  public:
   // The patterns are missing unless the ratios of isotopes are to be tested.
@@ -102,10 +106,9 @@ class IsotopeChains {
 
     m_chain.assign(1, &anchor);
     while (const Candidate* next = Neighbour(*m_chain.back(), 1)) m_chain.push_back(next);
-    if (m_chain.size() > 1) return true;
-    const Candidate* lighter = Neighbour(anchor, -1);
-    if (lighter != nullptr) m_chain.insert(m_chain.begin(), lighter);
-    return lighter != nullptr;
+    while (const Candidate* next = Neighbour(*m_chain.front(), -1))
+      m_chain.insert(m_chain.begin(), next);
+    return m_chain.size() > 1;
   }
 
   // Marks the traces of the chain with its charge.
@@ -232,18 +235,18 @@ class IsotopeChains {
   }
 
   bool HeightsFit(const Candidate& last, const Candidate& next, int direction) const {
-    const double ofLast =
-        last.trace->Get_MaxIntensityInTimeRange(m_times, m_peak.start, m_peak.end);
-    const double ofNext =
-        next.trace->Get_MaxIntensityInTimeRange(m_times, m_peak.start, m_peak.end);
+    double lighter = last.trace->Get_MaxIntensityInTimeRange(m_times, m_peak.start, m_peak.end);
+    double heavier = next.trace->Get_MaxIntensityInTimeRange(m_times, m_peak.start, m_peak.end);
+    if (direction < 0) std::swap(lighter, heavier);
     bool isLimited;
     double factor;
     m_parameter.Get_MaxIntensityIncreaseFactor(isLimited, factor);
     // Molecules with few carbon atoms have a weak first 13C peak, and a single charge.
     const double ofFall = m_charge == 1 ? 2.5 * factor : factor;
-    const double lighter = direction > 0 ? ofLast : ofNext;
-    const double heavier = direction > 0 ? ofNext : ofLast;
     if (isLimited && (lighter > ofFall * heavier || heavier > factor * lighter)) return false;
+    if (direction < 0 && m_chain.size() > 1 && lighter * last.mass * m_charge < 900.0 * heavier) {
+      return false;
+    }
     return m_patterns == nullptr ||
            CheckIsotopeRatio(direction > 0 ? m_chain.size() : 1, lighter, heavier, m_pattern);
   }

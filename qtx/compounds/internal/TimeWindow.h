@@ -22,12 +22,13 @@ struct TimeWindow {
   static TimeWindow OfPeak(const tagChromPeakFinderResult& peak) {
     return {peak.Get_RetTimeStart(), peak.Get_RetTimeEnd()};
   }
-  // Where the peak stands above half its height, as far as it knows.
+  // Where the peak stands above half its height. All of the peak when that is not known, or belongs
+  // to a single high point beside the apex of the smoothed trace.
   static TimeWindow OfWidth(const tagChromPeakFinderResult& peak) {
     TimeWindow window = OfPeak(peak);
     peak.Get_WidthStart(window.start);
     peak.Get_WidthEnd(window.end);
-    return window;
+    return window.Contains(peak.Get_RetTime()) ? window : OfPeak(peak);
   }
 
   bool Contains(double time) const { return start <= time && time <= end; }
