@@ -251,10 +251,13 @@ TEST(KIRN2, AlmostEveryClearIonOfACrowdedListIsFound) {
 TEST(KIRN2, IonsOfTwoIsotopesAreFound) {
   CKirn2Parameter settings = SettingsFor(SevenTesla());
   settings.Set_StartMass(50.0);
-  for (const std::string formula : {"C2H5NO2", "C4H8N2", "C6H7N"}) {
+  for (const auto& [formula, height] : {std::pair("C2H5NO2", 1000.0),
+                                        {"C4H8N2", 1000.0},
+                                        {"C6H7N", 1000.0},
+                                        {"C4H5N3O", 20000.0}}) {
     ElectrosprayPeaks peaks;
     const LineList neutral = PatternOf(formula, 0);
-    peaks.AddIon(neutral, 1, 1000.0);
+    peaks.AddIon(neutral, 1, height);
     const CKirnResult result = Deisotope(peaks.list, settings);
     ASSERT_EQ(result.Size(), 1u) << formula;
     EXPECT_NEAR(result.Get_XValue(0), neutral.masses[0] + kSimulatedProtonMass, 5e-4);

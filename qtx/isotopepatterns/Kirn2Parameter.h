@@ -85,8 +85,8 @@ class CKirn2Parameter : public internal::ParameterKind<CKirn2Parameter, CBaseFin
   }
   // The standard deviation of an m/z within the list, often 1 ppm or less in Fourier transform and
   // a few in times of flight. Ten times as much costs some ions in crowded spectra, and makes
-  // others of noise. Three times the precision stays below the isotope distance at the charge
-  // limit; otherwise small ions are lost.
+  // others of noise. Keep it well below the isotope distance at the charge limit, as small ions are
+  // lost otherwise.
   void Set_MassPrecision(WidthDefinition<double> precision) { m_own.massPrecision.Set(precision); }
   bool Get_MassPrecision(WidthDefinition<double>& precision) const {
     return m_own.massPrecision.Get(precision);

@@ -131,17 +131,18 @@ struct Interference {
   double initial;
 };
 
-// The highest peaks one spacing before the pattern, and between its isotopes.
+// The highest peaks one spacing before the pattern, and between its isotopes. Its positions are
+// those of the isotopes and of the gaps between them; if there are but two, both are isotopes.
 Interference FindInterference(const ScoredPeaks& peaks, std::int64_t start, Values patternMZ,
                               double tolerance) {
   constexpr double kShareOfValleys = 0.1;
   Interference level{peaks.noise, peaks.noise};
-  if (patternMZ.size() <= 2) return level;
+  if (patternMZ.size() < 2) return level;
   const double n = static_cast<double>(patternMZ.size());
-  const double spacing = patternMZ[2] - patternMZ[0];
+  const double spacing = patternMZ[patternMZ.size() > 2 ? 2 : 1] - patternMZ[0];
   const auto raise = [](double& value, double to) { value = std::max(value, to); };
 
-  const double before = 2.0 * patternMZ[0] - patternMZ[2];
+  const double before = patternMZ[0] - spacing;
   Around(peaks.mz, before, spacing, StartBelow(peaks.mz, start, before), peaks.end,
          [&](auto i, double distance) {
            if (distance >= tolerance) return;
