@@ -125,7 +125,8 @@ TEST(KirnFinder, NarrowPatternsOfAnyChargeAreFoundAlone) {
 }
 
 TEST(KirnFinder, NarrowPatternsKeepTheirChargeBesideOthers) {
-  for (const auto& ions : {std::vector<Ion>{{365.23, 2, 10000.0}, {366.2, 2, 5000.0}}}) {
+  for (const auto& ions : {std::vector<Ion>{{365.23, 2, 10000.0}, {366.2, 2, 5000.0}},
+                           {{854.08, 3, 26000.0}, {854.92, 2, 20000.0}}}) {
     const double mz = ions[0].mz;
     PeptideSpectrum spectrum(mz - 12.0, mz + 18.0, mz / 300000.0);
     for (const Ion& ion : ions) spectrum.Add(ion, mz / 60000.0);
