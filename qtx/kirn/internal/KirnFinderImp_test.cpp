@@ -124,6 +124,17 @@ TEST(KirnFinder, NarrowPatternsOfAnyChargeAreFoundAlone) {
   }
 }
 
+TEST(KirnFinder, NarrowPatternsKeepTheirChargeBesideOthers) {
+  for (const auto& ions : {std::vector<Ion>{{365.23, 2, 10000.0}, {366.2, 2, 5000.0}},
+                           {{854.08, 3, 26000.0}, {854.92, 2, 20000.0}}}) {
+    const double mz = ions[0].mz;
+    PeptideSpectrum spectrum(mz - 12.0, mz + 18.0, mz / 300000.0);
+    for (const Ion& ion : ions) spectrum.Add(ion, mz / 60000.0);
+    ExpectIons(Annotate(spectrum, SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_HIGH_CHARGES)),
+               ions, 0.001);
+  }
+}
+
 TEST(KirnFinder, NarrowPatternsComeBackOnceAndWithinATenthOfAPpm) {
   for (const double mz : {2500.2, 3800.9, 4200.1, 6000.0}) {
     PeptideSpectrum spectrum(mz - 10.0, mz + 20.0, 0.02 / 6.0);

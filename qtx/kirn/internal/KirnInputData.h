@@ -33,6 +33,7 @@ struct tagKirnPatternFit {
   double amplitude = 0.0;
   double sigma = 0.0, sdSigma = 0.0;
   double chi2 = 0.0;                              // for each point
+  double misfit = 0.0;                            // the chi-square by which charges are compared
   double positionEMG = 0.0, sdPositionEMG = 0.0;  // the centre, which lies below the maximum
   double sdMaximumEMG = 0.0, sdWidthEMG = 0.0;    // of the maximum and of the width at half height
   double sigmaEMG = 0.0, sdSigmaEMG = 0.0;

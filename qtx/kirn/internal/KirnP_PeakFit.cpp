@@ -200,8 +200,7 @@ const FittedPattern& ChooseFit(const std::vector<FittedPattern>& fitted, CKirnFi
   tagKirnFinderResult& record = finder.m_actualPeak;
   std::vector<ChargeEvidence> charges;
   for (const auto& [pattern, fit] : fitted) {
-    charges.push_back({fit.tauEMG != 0.0 ? fit.chi2EMG : fit.chi2, pattern.localScore,
-                       pattern.globalScore, fit.mzShift,
+    charges.push_back({fit.misfit, pattern.localScore, pattern.globalScore, fit.mzShift,
                        calibrator.DIndexToMass(fit.position) * pattern.charge});
   }
 

@@ -121,7 +121,7 @@ int CMrqKirn::KirnPattern(const FitTask& task, tagKirnPatternFit& fit) {
   if (!CutSegment(task)) return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
 
   const bool isIonTrap = task.kind.fitModel == KirnKind::FitModel::kIonTrap;
-  if (!isIonTrap) StressFirstPeak(task);
+  if (!isIonTrap) StressFirstPeak(task, 0.0);
   const double spacing = m_indices0Theory.size() > 1 ? m_indices0Theory[1] : 0.0;
   constexpr double kNarrowestPeak = 0.5;  // in points; such a fit explains nothing but a spike
   BoundedFit best;
@@ -139,6 +139,7 @@ int CMrqKirn::KirnPattern(const FitTask& task, tagKirnPatternFit& fit) {
   TakeGaussian(task, best, fit);
   if (task.kind.fitModel != KirnKind::FitModel::kTailedGaussian) {
     DrawCurve(CGaussPatternV3(m_segment), best, fit);
+    fit.misfit = isIonTrap ? fit.chi2 : MisfitUpToSecondPeak(task, fit);
   } else if (!RefineWithTail(task, fit)) {
     return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
   }
@@ -184,16 +185,29 @@ bool CMrqKirn::IsInSegment(double position) const {
   return m_segment.first <= position && position <= m_segment.first + std::ssize(m_weights) - 1.0;
 }
 
-// The monoisotopic peak is what the fit is for: the points within half an m/z of it weigh more.
-void CMrqKirn::StressFirstPeak(const FitTask& task) {
+// The monoisotopic peak is what the fit is for: the points within half an m/z of it, and a margin
+// beyond, weigh more.
+void CMrqKirn::StressFirstPeak(const FitTask& task, double margin) {
   constexpr double kWeight = 16.0;
-  const double mass = task.pattern.massesTheory.front();
+  const double mass = task.pattern.massesTheory.front(), reach = 0.5 + margin;
   const auto pointAt = [&](double m) {
     const int point = RoundedIndex(task.data.m_pCalibrator->MassToDIndex(m) - m_segment.first);
     return std::clamp(point, 0, static_cast<int>(m_weights.size()) - 1);
   };
-  const int end = pointAt(mass + 0.5);
-  for (int j = pointAt(mass - 0.5) + 1; j < end; ++j) m_weights[j] = kWeight;
+  const int end = pointAt(mass + reach);
+  for (int j = pointAt(mass - reach) + 1; j < end; ++j) m_weights[j] = kWeight;
+}
+
+// What a pattern leaves of the second peak of charge 2 tells that charge from charge 1. The stress
+// of the fit ends in the middle of that peak; here it reaches beyond.
+double CMrqKirn::MisfitUpToSecondPeak(const FitTask& task, const tagKirnPatternFit& fit) {
+  StressFirstPeak(task, task.peak.width);
+  double sum = 0.0;
+  for (int j = 0; j < fit.numPoints; ++j) {
+    const double residual = m_segment.intensities[j] - fit.fitCurve[j];
+    sum += m_weights[j] * residual * residual;
+  }
+  return sum / fit.numPoints;
 }
 
 // Where no deconvolution has checked the theoretical position, and no other pattern has been

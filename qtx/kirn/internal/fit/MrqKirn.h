@@ -42,7 +42,8 @@ class CMrqKirn {
  private:
   bool CutSegment(const internal::FitTask& task);
   bool IsInSegment(double position) const;
-  void StressFirstPeak(const internal::FitTask& task);
+  void StressFirstPeak(const internal::FitTask& task, double margin);
+  double MisfitUpToSecondPeak(const internal::FitTask& task, const tagKirnPatternFit& fit);
   bool MayBeginLower(const internal::FitTask& task) const;
 
   internal::BoundedFit NewFit(const internal::FitTask& task) const;

@@ -223,7 +223,10 @@ class TOFSearch {
 
 // Scores the patterns against the open peaks from the first one on, and moves each to its best
 // match. Returns the start of the last pattern, or none when there is too little to match.
-std::optional<double> ScorePatterns(const KirnPeakList& peaks, int first,
+//
+// The match allows for shifts as large as the peaks of an ion trap are wide. With narrower ones it
+// may end beside the first peak, where the fit would start in vain.
+std::optional<double> ScorePatterns(const KirnKind& kind, const KirnPeakList& peaks, int first,
                                     std::vector<tagKirnPattern>& patterns) {
   constexpr double kSpan = 6.0, kSigma = 0.2 * kSigmaOfWidth, kTolerance = 1.5;  // in m/z
   std::vector<double> masses, intensities;
@@ -242,6 +245,9 @@ std::optional<double> ScorePatterns(const KirnPeakList& peaks, int first,
         static_cast<int>(masses.size()) - 1, kSigma, kTolerance, assignment, pattern.localScore,
         pattern.scoreMass, pattern.scoreIntensity, shift);
     start = peaks[pattern.peakIndexMonoIsotopicPeak].mass + shift;
+    const double distance = std::abs(start - peaks[first].mass);
+    const bool isBesidePeak = distance > peaks[first].width && distance < 0.5 / pattern.charge;
+    if (isBesidePeak && !kind.IsIonTrap()) start = peaks[first].mass;
     ShiftTheoryToMass(pattern, start);
   }
   return start;
@@ -305,7 +311,7 @@ IsotopeSeries FindMonoisotopicPeakHalvorn(const CKirnInputData& data, const Kirn
 
   const ChargeGuess guess =
       GlobalChargeGuess(data.peaks, QuestionAt(data, settings, peaks[first].mass));
-  mass = ScorePatterns(peaks, first, series.patterns).value_or(mass);
+  mass = ScorePatterns(settings.kind, peaks, first, series.patterns).value_or(mass);
   const int peak = peaks.FindNearestPeak(mass);
   if (peaks[peak].intensity != 0.0) series.firstPeak = peak;
   series.point = RoundedIndex(peaks[peak].doubleIndex);
