@@ -53,8 +53,8 @@ class CChromPeakFinderParameter : public CParameter {
 
   // The points on either side of the centre over which the trace is smoothed and differentiated; 2
   // by default. About the standard deviation of the peaks in points is best: with much less, wide
-  // peaks drown in the noise. More than twice as many points have to lie between an apex and either
-  // end of the trace, which a short scheduled window may lack.
+  // peaks drown in the noise. Up to about twice as many points have to lie between an apex and
+  // either end of the trace, which a short scheduled window may lack.
   void Set_SmoothingWidth(unsigned int points) { m_own.smoothingWidth.Set(points); }
   bool Get_SmoothingWidth(unsigned int& points) const { return m_own.smoothingWidth.Get(points); }
   bool Has_SmoothingWidth() const { return m_own.smoothingWidth.Has(); }

@@ -254,6 +254,25 @@ TEST(EventPeakFinder, TheHullFollowsABaselineThatRisesFasterThanTheNoise) {
   }
 }
 
+// Detectors are set to zero and drift from there, and blanks are subtracted.
+TEST(EventPeakFinder, ABaselineMayDriftBelowZero) {
+  std::vector<ElutionProfile> peaks;
+  for (int k = 0; k < 7; ++k) peaks.push_back(ElutionProfile::OfHeight(100 + 115 * k, 5, 100));
+  for (const double level : {1000.0, 0.0, -1000.0}) {
+    for (const double slope : {-0.1, -0.02, 0.02, 0.1}) {
+      const SimulatedTrace trace(900, peaks, {level, slope}, 0.7);
+      for (const int strategy : {2, 3}) {
+        const auto found = Find(strategy, Parameter(), trace).GetResult();
+        ASSERT_EQ(found.size(), 7u);
+        for (const Peak& peak : found) {
+          EXPECT_NEAR(peak.Get_Area(), peaks[0].area, 0.06 * peaks[0].area)
+              << strategy << " " << level << " " << slope;
+        }
+      }
+    }
+  }
+}
+
 TEST(EventPeakFinder, ARisingBaselineIsNoPeakAndNoPartOfOne) {
   const struct {
     int points;

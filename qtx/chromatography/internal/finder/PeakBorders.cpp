@@ -245,11 +245,14 @@ void SplitAtBaseline(const Chromatogram& trace, Events& events) {
 // nowhere below the lowest point of the segment. A border goes outward until the trace is down to
 // the baseline.
 void PeakBorders::PlaceOnHull(const Segment& segment) {
+  const auto [first, last] = segment.points;
+  const double lowest = *std::min_element(m_y.begin() + first, m_y.begin() + last + 1);
+  // No hull is drawn below zero, so a trace that lies there is lifted for it.
+  const double lift = std::max(0.0, -lowest);
+  for (std::int64_t i = first; i <= last; ++i) m_baseline[i] += lift;
   const double excess = SubtractHull(segment);
   double noise = m_noise.OfSegments()[segment.number];
   if (noise == RunningNoise::kUnknown) noise = 0.0;
-  const auto [first, last] = segment.points;
-  const double lowest = *std::min_element(m_y.begin() + first, m_y.begin() + last + 1);
   for (std::int64_t i = first; i <= last; ++i) {
     m_baseline[i] = std::max(m_y[i] - m_baseline[i] - excess, lowest) + noise;
   }
