@@ -10,26 +10,26 @@
 // A run of points above the floor is a peak, noise, or a level that has a noise of its own. Its
 // width tells which, and the heights of the noise tell where that ends:
 //
-//   1. Most of the signal lies in peaks. So the mean width of all runs at a third of their height,
-//      with their areas as weights, is that of the peaks.
-//   2. Noise falls off with its height at least exponentially: of 64 runs, one is six times as high
+//   1. Noise falls off with its height at least exponentially: of 64 runs, one is six times as high
 //      as their median, and such runs hold a twelfth of the signal. Where there are twice as many,
-//      most are clear peaks. In a blank scan these would be four points wide at least.
+//      most are clear peaks.
+//   2. Most of the signal lies in peaks. So their width is the mean of all runs at a third of their
+//      height, with their areas as weights. Without clear peaks this is only the width of noise,
+//      and peaks would be four points wide at least.
 //   3. Along many axes, such as that of a flight time, peaks widen. So a part of the spectrum has
 //      the mean width of its own clear peaks, or without any that of the whole spectrum.
-//   4. Peaks widen towards their foot. So a run is noise when its foot is at most a fifth wider
-//   than
-//      the peaks are at a third of their height, and at most a point. A peak that shows no more is
-//      less than five times as high as the height at which it was cut off. A run as wide as many
-//      peaks is a level.
-//   5. Ion traps that smooth their scans leave echoes of each ion, a ten-thousandth as high and
-//      less. These neither belong to its foot nor count among the runs whose median is taken.
-//   6. Noise ends at the height that hardly any of the narrow runs exceeds, counted from the lowest
-//      point that is left. What was cut off below that point is noise as well.
-//   7. In bins wider than the peaks, these are lines of one or two points, and as narrow as noise.
-//      So there it ends no higher than 2.5 times the median height of the narrow runs, which is
-//      three standard deviations for the maxima of normal noise. Where all are lines of one point,
-//      no run counts as noise.
+//   4. Peaks widen towards their foot. So a run is noise when its foot is wider than that by at
+//      most a fifth, and by at most a point. A peak that shows no more is about five times as high
+//      as its lowest point, or less. A run as wide as many peaks is a level.
+//   5. Noise ends at the height that hardly any such run exceeds, counted from the lowest point
+//      that is left. What was cut off below that point is noise as well.
+//   6. In bins wider than they are, peaks are lines of one or two points, as narrow as noise. So
+//      there it ends at no more than 2.5 times the median height of the narrow runs, which is three
+//      standard deviations for the maxima of normal noise. Where all runs are lines of one point,
+//      none tells the noise.
+//   7. Ion traps that smooth their scans leave echoes of each ion, a ten-thousandth as high and
+//      less. So the foot of a run ends at that height, and runs below a millionth of the highest
+//      peak do not count in the first step.
 //   8. On a level, points a peak width apart differ by the noise. But peaks that stand side by side
 //      pass for a level, too, and differ by their heights. So the noise is at most twice the height
 //      that a tenth of the points stay below. A mere level never falls to the floor, and thus lies

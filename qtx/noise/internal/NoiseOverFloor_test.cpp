@@ -111,7 +111,7 @@ TEST(NoiseOverFloor, IsNotThatOfEchoes) {
 
 TEST(NoiseOverFloor, CountsNeitherPeaksNorSlopes) {
   const std::pair<const char*, double (*)(int)> signals[] = {
-      {"a protein", [](int i) { return 1000.0 * std::exp(-std::pow((i - 9000) / 800.0, 2)); }},
+      {"a protein", [](int i) { return 1000.0 * std::exp(-std::pow((i - 9000) / 3000.0, 2)); }},
       {"a background", [](int i) { return 60.0 * std::exp(-i / 2000.0); }},
       // As on the axis of a time of flight, they are two points wide at first and five at the end.
       {"crowded peaks",
