@@ -94,15 +94,37 @@ TEST(NoiseOverFloor, IsThatOfIons) {
   }
 }
 
+// Ion traps that smooth their scans leave a row of them behind each ion.
+TEST(NoiseOverFloor, IsNotThatOfEchoes) {
+  constexpr double kPulse[] = {0.04, 1.0, 0.8, 0.1, 0.0, 0.0, 0.0};
+  std::mt19937 random;
+  std::vector<double> y = Make([](int i) { return i < 1000 ? Peaks(i) : 0.0; });
+  for (int i = 10; i < 19900; i += 40 + static_cast<int>(random() % 80)) {
+    double height = 5.0 + static_cast<double>(random() % 11);
+    for (int echo = 0; echo < 10; ++echo, height *= 1e-4) {
+      for (int k = 0; k < 7; ++k) y[i + 7 * echo + k] += height * kPulse[k];
+    }
+  }
+  const std::vector<double> levels = FindNoiseOverFloor(y, y).value().levels;
+  for (const double level : levels) EXPECT_NEAR(level, 15.0, 5.0);
+}
+
 TEST(NoiseOverFloor, CountsNeitherPeaksNorSlopes) {
   const std::pair<const char*, double (*)(int)> signals[] = {
-      {"a protein", [](int i) { return 1000.0 * std::exp(-std::pow((i - 9000) / 800.0, 2)); }},
+      {"a protein", [](int i) { return 1000.0 * std::exp(-std::pow((i - 9000) / 3000.0, 2)); }},
       {"a background", [](int i) { return 60.0 * std::exp(-i / 2000.0); }},
       // As on the axis of a time of flight, they are two points wide at first and five at the end.
       {"crowded peaks",
        [](int i) {
          const double distance = (i % 80 - 40) / (0.85 + i * 6.5e-5);
          return 15.0 * std::pow(10.0, i / 80 * 37 % 100 / 50.0) *
+                std::exp(-0.5 * distance * distance);
+       }},
+      // In bins hardly narrower than the peaks.
+      {"narrow peaks",
+       [](int i) {
+         const double distance = i % 20 - 10 + 0.1 * (i / 20 % 10);
+         return 15.0 * std::pow(10.0, i / 20 * 37 % 100 / 50.0) *
                 std::exp(-0.5 * distance * distance);
        }},
       // Those of a quadrupole have steep flanks.
@@ -157,6 +179,13 @@ TEST(NoiseOverFloor, IsNoneUnderCleanPeaks) {
               return i % 100 == 50 ? std::pow(10.0, i / 100 * 37 % 100 / 50.0) : 0.0;
             })),
             1.5);
+  // Lines from 1 to 1000 high, in bins wider than they are.
+  EXPECT_LT(MeanNoiseOverFloor(Make([](int i) {
+              constexpr double kShares[][3] = {{0.05, 1.0, 0.6}, {0.0, 1.0, 0.0}, {0.0, 1.0, 0.0}};
+              const double height = std::pow(10.0, i / 20 * 37 % 100 / 33.0);
+              return i % 20 < 3 ? height * kShares[i / 20 % 3][i % 20] : 0.0;
+            })),
+            100.0);
 }
 
 TEST(NoiseOverFloor, LeavesOtherSpectraToEstimators) {
