@@ -185,7 +185,7 @@ CPeakFinder::ClearPeaks CPeakFinder::MeasureClearPeaks(const Settings& settings)
     distance = next;
     before = *peak;
   }
-  return {heights > 0.0 ? widths / heights : 0.0, heightsOfEven > 0.5 * heights};
+  return {heights > 0.0 ? widths / heights : 0.0, heightsOfEven > heights / 3.0};
 }
 
 }  // namespace ZELM::QTX

@@ -57,7 +57,9 @@ class CPeakFinder {
   void Differentiate(int width);
   struct ClearPeaks {
     double points;  // their mean width, weighted by the heights; 0 without any
-    bool areEven;   // most lie in the middle between their neighbours
+    // Whether they are spaced like isotopes. Of three only the middle one, with a third of the
+    // height or more, lies midway between neighbours.
+    bool areEven;
   };
   ClearPeaks MeasureClearPeaks(const Settings& settings) const;
   double NoiseAt(double position) const;

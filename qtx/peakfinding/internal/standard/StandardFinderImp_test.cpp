@@ -147,10 +147,11 @@ TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
   }
 }
 
-// Those of an electron-impact scan, where half of the masses have one, and the isotopes of a
-// protein in five charge states. Smoothing over two points on either side would merge them.
+// Those of an electron-impact scan, where half of the masses have one, the isotopes of a protein in
+// five charge states, and those of peptides. Smoothing over two points on either side would merge
+// them.
 TEST(StandardFinder, FindsCrowdedPeaks) {
-  std::vector<Gaussian> scan, isotopes;
+  std::vector<Gaussian> scan, isotopes, peptides;
   std::mt19937 random(2);
   for (int mass = 1; mass < 400; ++mass) {
     const double height = 1000.0 * std::pow(10.0, random() / 0x1p32);
@@ -162,9 +163,14 @@ TEST(StandardFinder, FindsCrowdedPeaks) {
       isotopes.push_back({1004.0 + 8.0 * state + 0.035 * k, 0.0085, height});
     }
   }
+  for (int k = 0; k < 260; ++k) {
+    const int isotope = k % 4;
+    peptides.push_back(
+        {1000.2 + 0.6 * (k / 4) + 0.04 * isotope, 0.012, 1000.0 * std::pow(0.7, isotope)});
+  }
   Parameter settings;
   settings.Set_ThreshSN(3.0);
-  for (const std::vector<Gaussian>& truth : {scan, isotopes}) {
+  for (const std::vector<Gaussian>& truth : {scan, isotopes, peptides}) {
     const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 4000));
     ASSERT_EQ(peaks.size(), truth.size());
     for (std::size_t i = 0; i < truth.size(); ++i) {
