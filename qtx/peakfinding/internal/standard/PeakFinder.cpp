@@ -106,9 +106,10 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
   return std::max(SaturatingCast<int>(kSmoothedPart * width * PointsPerUnit()), 1);
 }
 
-// Measures the peak width, and smooths as suits it, until both agree.
+// Measures the peak width and smooths as suits it, twice at most: where peaks run into each other,
+// every smoothing widens them and so asks for a wider one.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
-  constexpr int kMostEstimates = 10;
+  constexpr int kMostEstimates = 2;
   double points = FirstPeakWidth(settings);
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);

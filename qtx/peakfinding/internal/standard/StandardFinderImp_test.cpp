@@ -179,6 +179,18 @@ TEST(StandardFinder, FindsCrowdedPeaks) {
   }
 }
 
+// Every smoothing merges some of them, and so asks for a wider one.
+TEST(StandardFinder, FindsIsotopesBesideAWidePeak) {
+  std::vector<Gaussian> truth = {{1004.5, 0.25, 1000.0}};
+  for (int k = 0; k < 16; ++k) {
+    const int isotope = k % 4;
+    truth.push_back({1000.3 + k / 4 + 0.1 * isotope, 0.025, 1000.0 * std::pow(0.8, isotope)});
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_GT(DetectInNoise(settings, Spectrum(truth, 500)).size(), 10u);
+}
+
 // There it reaches the height of any threshold.
 TEST(StandardFinder, TakesLittleOfTheNoiseOnALevelForPeaks) {
   std::vector<Gaussian> truth;
