@@ -191,6 +191,36 @@ TEST(StandardFinder, FindsIsotopesBesideAWidePeak) {
   EXPECT_GT(DetectInNoise(settings, Spectrum(truth, 500)).size(), 10u);
 }
 
+// As in smoothed scans of single ions.
+TEST(StandardFinder, TakesNoPeaksFromNoiseThatFadesAwayInPlaces) {
+  constexpr int kPeriod = 500, kFading = 70;
+  std::mt19937 random(2);
+  std::normal_distribution<double> noise(0.0, 1000.0);
+  std::vector<double> y = Spectrum({{1050.0, 0.05, 1e5}}, 10000);
+  for (std::size_t i = 0; i < y.size(); ++i) {
+    const double decades = 8.0 * std::max<int>(i % kPeriod - kPeriod + kFading, 0) / kFading;
+    y[i] += std::pow(10.0, -decades) * noise(random);
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_EQ(DetectAt(internal::Axis(kFirstMass, kStep, 10000), y, settings).size(), 1u);
+}
+
+// Such as a filter leaves of single ions, on either side of a baseline.
+TEST(StandardFinder, TakesNoPeaksFromFewPointsBetweenZeros) {
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 20; ++k) truth.push_back({1005.0 + 10.0 * k, 0.05, 1e4});
+  std::vector<double> y = Spectrum(truth, 20000);
+  std::mt19937 random(2);
+  for (std::size_t i = 0; i < y.size(); ++i) {
+    if (y[i] < 1.0) y[i] = 0.0;
+    if (i % 20 == 0) y[i] += (i % 40 == 0 ? 1.0 : -1.0) * std::pow(10.0, 3.0 * random() / 0x1p32);
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_EQ(DetectAt(internal::Axis(kFirstMass, kStep, 20000), y, settings).size(), truth.size());
+}
+
 // There it reaches the height of any threshold.
 TEST(StandardFinder, TakesLittleOfTheNoiseOnALevelForPeaks) {
   std::vector<Gaussian> truth;
