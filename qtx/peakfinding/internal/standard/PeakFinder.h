@@ -41,7 +41,7 @@ class CPeakFinder {
   const std::vector<double>& Intensities() const { return m_y; }
   // The nearest point; 0 in an empty spectrum.
   int FindIndex(double position) const;
-  // The point of the spectrum as it was given, without the zeros that were put into its gaps.
+  // The point of the spectrum as it was given, before its gaps were filled.
   int GivenPoint(int index) const { return m_givenPoints.empty() ? index : m_givenPoints[index]; }
 
  private:

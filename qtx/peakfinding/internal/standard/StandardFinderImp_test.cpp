@@ -308,6 +308,31 @@ TEST(StandardFinder, FindsTheSamePeaksWhereZerosWereLeftOut) {
   }
 }
 
+// Exports of Fourier-transform instruments repeat a mass, or step back, where segments meet.
+TEST(StandardFinder, MeasuresAreasWhereMassesStepBack) {
+  constexpr double kSigma = 0.05;
+  for (const double step : {0.0, 0.4 * kStep}) {
+    std::vector<double> x = internal::Axis(kFirstMass, kStep, 3000), y;
+    for (const int seam : {1990, 1003, 500}) x.insert(x.begin() + seam, x[seam - 1] - step);
+    for (const double mass : x) {
+      double intensity = 0.0;
+      for (const double centre : {1005.0, 1010.0, 1020.0}) {
+        intensity += 1000.0 * std::exp(-0.5 * std::pow((mass - centre) / kSigma, 2));
+      }
+      y.push_back(intensity);
+    }
+    const Peaks peaks = DetectAt(x, y, Parameter());
+    ASSERT_EQ(peaks.size(), 3u);
+    for (const auto& peak : peaks) {
+      EXPECT_NEAR(peak.m_dArea / (std::sqrt(2.0 * std::numbers::pi) * kSigma), 1000.0, 20.0);
+      // The limits are points of the export.
+      const double start = x.at(static_cast<std::size_t>(peak.m_dStartIdx));
+      const double end = x.at(static_cast<std::size_t>(peak.m_dEndIdx));
+      EXPECT_NEAR(std::midpoint(start, end), peak.m_dMass, kStep);
+    }
+  }
+}
+
 TEST(StandardFinder, LeavesSinglePointsWhereTheyAre) {
   const std::vector<double> single = {1000.0, 1001.7, 1005.1, 1008.8};
   std::vector<double> x = single, y(single.size(), 500.0);
