@@ -63,11 +63,12 @@ inline Points ReadPoints(const std::string& fileName) {
 
 // A calibrator tells the mass of every data point, and with that how many points a peak covers.
 // That of an acquisition comes with its constants. That of a text file is fitted to its masses, as
-// one of a time-of-flight instrument or, where that fails, as an even one.
+// one of a time-of-flight instrument or, where that fails, as an even one. Where the segments of a
+// Fourier-transform spectrum meet, a mass may come twice or step back by less than a point.
 inline ZELM::QTX::CCalibrator AxisLike(const std::vector<double>& masses) {
   if (masses.size() < 2) throw std::runtime_error("a spectrum has two points at least");
   if (masses[0] <= 0.0 ||
-      std::ranges::adjacent_find(masses, std::greater_equal()) != masses.end()) {
+      !std::equal(masses.begin() + 2, masses.end(), masses.begin(), std::greater())) {
     throw std::runtime_error("masses have to be positive and to ascend");
   }
   std::vector<double> indices(masses.size());

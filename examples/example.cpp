@@ -107,9 +107,9 @@ CPeakFinderResult FindPeaks(Spectrum spectrum, double resolution) {
 }
 
 void Print(const CPeakFinderResult& peaks) {
-  std::puts("      mass   intensity      S/N    width      area");
+  std::puts("      mass   intensity      S/N    width       area");
   for (const tagPeakFinderResult& peak : peaks.GetResultRef()) {
-    std::printf("%10.4f%#12.6g%9.1f%9.4f%#10.5g\n", peak.m_dMass, peak.m_dIntensity,
+    std::printf("%10.4f %#11.6g %8.1f %8.4f %#10.5g\n", peak.m_dMass, peak.m_dIntensity,
                 peak.m_dSNRatio, peak.m_dWidth, peak.m_dArea);
   }
 }

@@ -15,6 +15,9 @@ namespace ZELM::QTX {
 //   modes 3 and 6   m = ML2 + ML1 / f + ML3 / f^2
 //   mode 2          m = ML3 + ML2 * f / TD, where f is the index itself
 //
+// An orbital trap has m = ML3 / f^2, which is mode 3 with ML1 and ML2 of 0. Where its frequencies
+// are unknown, ML3 = 1 and f = 1 / sqrt(m) serve.
+//
 // Frequencies are in Hz, masses are m/z. The sweep width is divided into TD - 1 steps in the modes
 // 0, 1 and 3, and into TD steps in the modes 4, 5 and 6. The main constants of CCalibrator are ML3,
 // ML2 and ML1, in this order. An axis that reaches below the frequency of infinite mass stays at

@@ -8,7 +8,8 @@ namespace ZELM::QTX {
 // Settings of the standard finder, which looks for the places where the smoothed slope of a
 // spectrum turns downward. It takes masses from x and so needs no calibrator, also for exports that
 // leave out points that are zero, and it leaves the intensities as they are. It smooths over the
-// summation width, else over 0.7 peak widths, which it measures where they are not given.
+// summation width, else over 0.7 peak widths, which it measures where they are not given. It may
+// miss peaks of a single data point, so sum spectra into bins narrower than their peaks.
 //
 // Only with a calibrator does it subtract a baseline and use a given noise, or that of the baseline
 // if it follows the mass. Otherwise it estimates the noise itself. Heights then include what lies

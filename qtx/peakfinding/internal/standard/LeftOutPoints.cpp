@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "qtx/numerics/internal/Averages.h"
 #include "qtx/numerics/internal/AxisGaps.h"
@@ -11,17 +12,23 @@ namespace ZELM::QTX::internal {
 std::vector<int> FillGapsWithZeros(std::vector<double>& x, std::vector<double>& y) {
   constexpr double kMostAtEnd = 128.0;     // points, the widest smoothing
   constexpr double kMostBehindGaps = 0.4;  // of the strong points
-  const std::vector<AxisGap> gaps = FindGaps(x);
-  if (gaps.empty()) return {};
+  std::vector<AxisGap> gaps = FindGaps(x);
+  const bool ascends = std::ranges::adjacent_find(x, std::greater_equal()) == x.end();
+  if (gaps.empty() && ascends) return {};
   // In front of its strong points a profile has the rise of a peak, a list of lines often a gap.
   const auto isStrong = [mean = Mean(y)](double intensity) { return intensity > mean; };
   const auto strongBehindGaps =
       std::ranges::count_if(gaps, isStrong, [&](const AxisGap& gap) { return y[gap.next]; });
-  if (strongBehindGaps >= kMostBehindGaps * std::ranges::count_if(y, isStrong)) return {};
+  if (strongBehindGaps >= kMostBehindGaps * std::ranges::count_if(y, isStrong)) gaps.clear();
 
   std::vector<double> allX, allY;
   std::vector<int> places;
   const auto add = [&](double position, double intensity, std::size_t place) {
+    const std::size_t size = allX.size();
+    if (size > 1 && position <= allX[size - 1] && position > allX[size - 2]) {
+      allY.back() = std::max(allY.back(), intensity);
+      return;
+    }
     allX.push_back(position);
     allY.push_back(intensity);
     places.push_back(static_cast<int>(place));

@@ -23,16 +23,21 @@ namespace {
 
 // The noise by the quietest tenth of the points, which lies between the peaks even where they
 // crowd: five standard deviations of the third derivative over one point on either side. A tenth of
-// normal values lies within 0.1257 of one. Of ten parts the median counts, as some may be blank.
-double NoiseOfQuietPoints(const std::vector<double>& y) {
+// normal values lies within 0.1257 of one. Blank points have no noise and are left out. Where most
+// are blank, the others are ions and peaks, and tell nothing. As the noise may change along the
+// spectrum, the median of ten parts counts.
+double NoiseOfQuietPoints(const std::vector<double>& y, double oneCount) {
   constexpr std::size_t kParts = 10;
+  constexpr double kBlank = 0.01;  // counts
   std::vector<double> derivative, tenths, scratch;
   for (std::size_t part = 1, i = 6; part <= kParts; ++part) {
     derivative.clear();
     for (; i < y.size() * part / kParts; ++i) {
-      derivative.push_back(std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0);
+      const double third = std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0;
+      if (third > kBlank * oneCount) derivative.push_back(third);
     }
-    tenths.push_back(Quantile(derivative, 0.1, scratch));
+    const bool isMostlyBlank = derivative.size() < y.size() / (2 * kParts);
+    tenths.push_back(isMostlyBlank ? 0.0 : Quantile(derivative, 0.1, scratch));
   }
   return 5.0 / 0.1257 * Quantile(tenths, 0.5, scratch);
 }
@@ -86,7 +91,7 @@ void CPeakFinder::EstimateNoise(const Settings& settings, double oneCount) {
           IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true, oneCount);
       m_estimatedNoise = std::min(m_estimatedNoise, noise);
     }
-    const double quiet = NoiseOfQuietPoints(m_y);
+    const double quiet = NoiseOfQuietPoints(m_y, oneCount);
     if (quiet > oneCount && m_estimatedNoise > kCrowded * quiet) m_estimatedNoise = quiet;
   }
   m_estimatedNoise =
@@ -106,9 +111,10 @@ int CPeakFinder::GivenSmoothing(const Settings& settings) const {
   return std::max(SaturatingCast<int>(kSmoothedPart * width * PointsPerUnit()), 1);
 }
 
-// Measures the peak width, and smooths as suits it, until both agree.
+// Measures the peak width and smooths as suits it, twice at most: where peaks run into each other,
+// every smoothing widens them and so asks for a wider one.
 void CPeakFinder::FindSmoothing(const Settings& settings) {
-  constexpr int kMostEstimates = 10;
+  constexpr int kMostEstimates = 2;
   double points = FirstPeakWidth(settings);
   for (int estimate = 0; estimate < kMostEstimates; ++estimate) {
     const int width = std::max(static_cast<int>(kSmoothedPart * points), 1);
@@ -185,7 +191,7 @@ CPeakFinder::ClearPeaks CPeakFinder::MeasureClearPeaks(const Settings& settings)
     distance = next;
     before = *peak;
   }
-  return {heights > 0.0 ? widths / heights : 0.0, heightsOfEven > 0.5 * heights};
+  return {heights > 0.0 ? widths / heights : 0.0, heightsOfEven > heights / 3.0};
 }
 
 }  // namespace ZELM::QTX

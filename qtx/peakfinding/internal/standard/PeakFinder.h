@@ -41,7 +41,7 @@ class CPeakFinder {
   const std::vector<double>& Intensities() const { return m_y; }
   // The nearest point; 0 in an empty spectrum.
   int FindIndex(double position) const;
-  // The point of the spectrum as it was given, without the zeros that were put into its gaps.
+  // The point of the spectrum as it was given, before its gaps were filled.
   int GivenPoint(int index) const { return m_givenPoints.empty() ? index : m_givenPoints[index]; }
 
  private:
@@ -57,7 +57,9 @@ class CPeakFinder {
   void Differentiate(int width);
   struct ClearPeaks {
     double points;  // their mean width, weighted by the heights; 0 without any
-    bool areEven;   // most lie in the middle between their neighbours
+    // Whether they are spaced like isotopes. Of three only the middle one, with a third of the
+    // height or more, lies midway between neighbours.
+    bool areEven;
   };
   ClearPeaks MeasureClearPeaks(const Settings& settings) const;
   double NoiseAt(double position) const;

@@ -147,10 +147,11 @@ TEST(StandardFinder, FindsStrongPeaksThatFillMuchOfAScan) {
   }
 }
 
-// Those of an electron-impact scan, where half of the masses have one, and the isotopes of a
-// protein in five charge states. Smoothing over two points on either side would merge them.
+// Those of an electron-impact scan, where half of the masses have one, the isotopes of a protein in
+// five charge states, and those of peptides. Smoothing over two points on either side would merge
+// them.
 TEST(StandardFinder, FindsCrowdedPeaks) {
-  std::vector<Gaussian> scan, isotopes;
+  std::vector<Gaussian> scan, isotopes, peptides;
   std::mt19937 random(2);
   for (int mass = 1; mass < 400; ++mass) {
     const double height = 1000.0 * std::pow(10.0, random() / 0x1p32);
@@ -162,15 +163,62 @@ TEST(StandardFinder, FindsCrowdedPeaks) {
       isotopes.push_back({1004.0 + 8.0 * state + 0.035 * k, 0.0085, height});
     }
   }
+  for (int k = 0; k < 260; ++k) {
+    const int isotope = k % 4;
+    peptides.push_back(
+        {1000.2 + 0.6 * (k / 4) + 0.04 * isotope, 0.012, 1000.0 * std::pow(0.7, isotope)});
+  }
   Parameter settings;
   settings.Set_ThreshSN(3.0);
-  for (const std::vector<Gaussian>& truth : {scan, isotopes}) {
+  for (const std::vector<Gaussian>& truth : {scan, isotopes, peptides}) {
     const Peaks peaks = DetectInNoise(settings, Spectrum(truth, 4000));
     ASSERT_EQ(peaks.size(), truth.size());
     for (std::size_t i = 0; i < truth.size(); ++i) {
       EXPECT_NEAR(peaks[i].m_dMass, truth[i].centre, kStep);
     }
   }
+}
+
+// Every smoothing merges some of them, and so asks for a wider one.
+TEST(StandardFinder, FindsIsotopesBesideAWidePeak) {
+  std::vector<Gaussian> truth = {{1004.5, 0.25, 1000.0}};
+  for (int k = 0; k < 16; ++k) {
+    const int isotope = k % 4;
+    truth.push_back({1000.3 + k / 4 + 0.1 * isotope, 0.025, 1000.0 * std::pow(0.8, isotope)});
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_GT(DetectInNoise(settings, Spectrum(truth, 500)).size(), 10u);
+}
+
+// As in smoothed scans of single ions.
+TEST(StandardFinder, TakesNoPeaksFromNoiseThatFadesAwayInPlaces) {
+  constexpr int kPeriod = 500, kFading = 70;
+  std::mt19937 random(2);
+  std::normal_distribution<double> noise(0.0, 1000.0);
+  std::vector<double> y = Spectrum({{1050.0, 0.05, 1e5}}, 10000);
+  for (std::size_t i = 0; i < y.size(); ++i) {
+    const double decades = 8.0 * std::max<int>(i % kPeriod - kPeriod + kFading, 0) / kFading;
+    y[i] += std::pow(10.0, -decades) * noise(random);
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_EQ(DetectAt(internal::Axis(kFirstMass, kStep, 10000), y, settings).size(), 1u);
+}
+
+// Such as a filter leaves of single ions, on either side of a baseline.
+TEST(StandardFinder, TakesNoPeaksFromFewPointsBetweenZeros) {
+  std::vector<Gaussian> truth;
+  for (int k = 0; k < 20; ++k) truth.push_back({1005.0 + 10.0 * k, 0.05, 1e4});
+  std::vector<double> y = Spectrum(truth, 20000);
+  std::mt19937 random(2);
+  for (std::size_t i = 0; i < y.size(); ++i) {
+    if (y[i] < 1.0) y[i] = 0.0;
+    if (i % 20 == 0) y[i] += (i % 40 == 0 ? 1.0 : -1.0) * std::pow(10.0, 3.0 * random() / 0x1p32);
+  }
+  Parameter settings;
+  settings.Set_ThreshSN(3.0);
+  EXPECT_EQ(DetectAt(internal::Axis(kFirstMass, kStep, 20000), y, settings).size(), truth.size());
 }
 
 // There it reaches the height of any threshold.
@@ -256,6 +304,31 @@ TEST(StandardFinder, FindsTheSamePeaksWhereZerosWereLeftOut) {
       // The limits are points of the export.
       EXPECT_NEAR(x.at(static_cast<std::size_t>(peaks[k].m_dStartIdx)), truth[k].centre, 0.21);
       EXPECT_NEAR(x.at(static_cast<std::size_t>(peaks[k].m_dEndIdx)), truth[k].centre, 0.21);
+    }
+  }
+}
+
+// Exports of Fourier-transform instruments repeat a mass, or step back, where segments meet.
+TEST(StandardFinder, MeasuresAreasWhereMassesStepBack) {
+  constexpr double kSigma = 0.05;
+  for (const double step : {0.0, 0.4 * kStep}) {
+    std::vector<double> x = internal::Axis(kFirstMass, kStep, 3000), y;
+    for (const int seam : {1990, 1003, 500}) x.insert(x.begin() + seam, x[seam - 1] - step);
+    for (const double mass : x) {
+      double intensity = 0.0;
+      for (const double centre : {1005.0, 1010.0, 1020.0}) {
+        intensity += 1000.0 * std::exp(-0.5 * std::pow((mass - centre) / kSigma, 2));
+      }
+      y.push_back(intensity);
+    }
+    const Peaks peaks = DetectAt(x, y, Parameter());
+    ASSERT_EQ(peaks.size(), 3u);
+    for (const auto& peak : peaks) {
+      EXPECT_NEAR(peak.m_dArea / (std::sqrt(2.0 * std::numbers::pi) * kSigma), 1000.0, 20.0);
+      // The limits are points of the export.
+      const double start = x.at(static_cast<std::size_t>(peak.m_dStartIdx));
+      const double end = x.at(static_cast<std::size_t>(peak.m_dEndIdx));
+      EXPECT_NEAR(std::midpoint(start, end), peak.m_dMass, kStep);
     }
   }
 }
