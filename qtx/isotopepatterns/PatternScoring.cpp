@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numeric>
 #include <optional>
 #include <span>
 
 #include "qtx/calibration/Calibrator.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/isotopepatterns/ChargeChains.h"
 #include "qtx/isotopepatterns/internal/ChargeMap.h"
 #include "qtx/isotopepatterns/internal/PatternMatch.h"
@@ -50,13 +50,9 @@ class MovingPattern {
   MovingPattern(Values mz, Values intensity)
       : m_mz(mz),
         m_intensity(intensity),
-        m_rank(mz.size()),
+        m_rank(SortedRows(intensity, SortDirection::kDescending)),
         m_placed(mz.size()),
-        m_found(mz.size()) {
-    std::iota(m_rank.begin(), m_rank.end(), 0u);
-    std::ranges::stable_sort(m_rank, DescendingNaNLast(),
-                             [&](unsigned int k) { return intensity[k]; });
-  }
+        m_found(mz.size()) {}
 
   // Valid until the next call.
   Placement MovedBy(double shift) {

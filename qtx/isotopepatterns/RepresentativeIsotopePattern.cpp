@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
-#include <numeric>
 
 #include "qtx/chemistry/SumFormulaConversion.h"
 #include "qtx/chemistry/SumFormulaProperties.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
 #include "qtx/foundation/internal/Files.h"
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/isotopes/internal/IsoDist.h"
 
 namespace ZELM::QTX {
@@ -119,12 +119,10 @@ Code Source::Calculate_Distributions() {
 // wins if it is nearer.
 void Source::LookupTable::Fill(const std::vector<CIsotopePatternAttributes>& models,
                                E_KIND_OF_MASS kind, double step) {
-  const auto massOf = [&](unsigned int model) { return models[model].Get_Mass(kind); };
-  order.resize(models.size());
-  std::iota(order.begin(), order.end(), 0u);
-  std::ranges::stable_sort(order, AscendingNaNLast(), massOf);
-  masses.resize(order.size());
-  std::ranges::transform(order, masses.begin(), massOf);
+  masses.clear();
+  for (const CIsotopePatternAttributes& model : models) masses.push_back(model.Get_Mass(kind));
+  order = SortedRows(masses, SortDirection::kAscending);
+  TakeRows(masses, order);
 
   slots.resize(SlotOf(masses.back(), step) + 1);
   unsigned int next = 0, best = 0;

@@ -26,12 +26,8 @@ bool IsByGoodness(Order order) {
   return order == Order::SORT_GOODNESS_DESC || order == Order::SORT_GOODNESS_ASC;
 }
 
-void CopyOrClear(const std::vector<double>* from, std::vector<double>& to) {
-  if (from != nullptr) {
-    to = *from;
-  } else {
-    to.clear();
-  }
+std::vector<double> ValuesOf(const std::vector<double>* vector) {
+  return vector != nullptr ? *vector : std::vector<double>();
 }
 
 }  // namespace
@@ -114,12 +110,7 @@ bool CKirnResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count)
     if (IsByGoodness(order)) areas.push_back(peak.AreaPattern);
   }
 
-  std::vector<tagKirnFinderResult> sorted;
-  sorted.reserve(std::min(count, Size()));
-  for (const unsigned int i : SortedRows(keys, DirectionOf(order), count, areas)) {
-    sorted.push_back(std::move(m_vPeaks[i]));
-  }
-  m_vPeaks.swap(sorted);
+  TakeRows(m_vPeaks, SortedRows(keys, DirectionOf(order), count, areas));
   SetSorted(true);
   return true;
 }
@@ -127,13 +118,13 @@ bool CKirnResult::PartialSortResize(ENUM_SORTCRITERIA order, unsigned int count)
 void CKirnResult::SetResult(const std::vector<double>* baseline,
                             const std::vector<double>* averageDeviations,
                             const std::vector<double>* simPeaks) {
-  CopyOrClear(baseline, m_vAbInitioBaseline);
-  CopyOrClear(averageDeviations, m_vAverageDeviations);
+  m_vAbInitioBaseline = ValuesOf(baseline);
+  m_vAverageDeviations = ValuesOf(averageDeviations);
   SetResultSimPeaks(simPeaks);
 }
 
 void CKirnResult::SetResultSimPeaks(const std::vector<double>* simPeaks) {
-  CopyOrClear(simPeaks, m_vSimPeaks);
+  m_vSimPeaks = ValuesOf(simPeaks);
 }
 
 void CKirnResult::SetDeconvolutionResults(const std::vector<CKirnDeconvolutionResults>& compounds) {

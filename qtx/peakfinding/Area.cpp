@@ -35,9 +35,6 @@ struct PeakRange {
   double BaselineArea(double width, bool isFlat) const {
     return width * (isFlat ? levelStart : 0.5 * (levelStart + levelEnd));
   }
-  double BaselineAreaOverIndex() const {
-    return BaselineArea(static_cast<double>(end) - start, levelPosStart == levelPosEnd);
-  }
 };
 
 double LevelOutside(const Values& y, int limit, unsigned direction) {
@@ -125,7 +122,8 @@ int IntegratePeakOverIndex(CArea::ENUM_STRATEGY strategy, const Values& y, const
     }
     error = CIntegration().DiscrIntegrRange(y, peak.start, peak.end, area, estimate);
   }
-  area -= peak.BaselineAreaOverIndex();
+  area -= peak.BaselineArea(static_cast<double>(peak.end) - peak.start,
+                            peak.levelPosStart == peak.levelPosEnd);
   return error;
 }
 

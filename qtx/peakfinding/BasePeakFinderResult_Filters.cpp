@@ -1,13 +1,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <numeric>
 #include <optional>
 #include <vector>
 
 #include "qtx/calibration/Calibrator.h"
 #include "qtx/calibration/internal/InstrumentKind.h"
-#include "qtx/numerics/statistics/Ranking.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/peakfinding/BasePeakFinderResult.h"
 
 // The filters go through the peaks from the strongest down, and erase weak ones around each. What
@@ -62,6 +61,8 @@ class PeaksByMass {
 };
 
 CQTXError::ERRORCODES PeaksByMass::Read(CBasePeakFinderResult& list, MassOrder order) {
+  const unsigned int size = list.Size();
+  if (size == 0) return CQTXError::QTX_OK;
   const auto isSortedBy = [&](CPeakOrder::ENUM_SORTCRITERIA criteria) {
     return list.IsSorted() && list.GetSortCriteria() == criteria;
   };
@@ -72,7 +73,6 @@ CQTXError::ERRORCODES PeaksByMass::Read(CBasePeakFinderResult& list, MassOrder o
   }
   m_isReversed = isDescending && order == MassOrder::kAscending;
 
-  const unsigned int size = list.Size();
   for (unsigned int i = 0; i < size; ++i) {
     const unsigned int place = m_isReversed ? size - 1 - i : i;
     mass.push_back(list.Get_XValue(place));
@@ -82,14 +82,11 @@ CQTXError::ERRORCODES PeaksByMass::Read(CBasePeakFinderResult& list, MassOrder o
   m_isErased.assign(size, false);
 
   // Of equally strong peaks the last one comes first.
-  strongestFirst.resize(size);
-  std::iota(strongestFirst.begin(), strongestFirst.end(), 0u);
-  const auto error =
-      CRanking<unsigned int, double>::SortIndexByValue(strongestFirst, intensity, size, 0, true);
+  strongestFirst = internal::SortedRows(intensity, internal::SortDirection::kAscending);
   std::ranges::reverse(strongestFirst);
   std::erase_if(strongestFirst,
                 [&](unsigned int i) { return std::isnan(mass[i]) || std::isnan(intensity[i]); });
-  return error;
+  return CQTXError::QTX_OK;
 }
 
 CQTXError::ERRORCODES PeaksByMass::EraseFrom(CBasePeakFinderResult& list) const {
@@ -287,7 +284,6 @@ void EraseThirdHarmonics(PeaksByMass& peaks, const CCalibrator& calibrator) {
 CQTXError::ERRORCODES CBasePeakFinderResult::ApplyLocalRelativeThreshold(double halfWindow,
                                                                          double percent,
                                                                          double neighbourFactor) {
-  if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
   const auto error = peaks.Read(*this, MassOrder::kOfList);
   if (error != CQTXError::QTX_OK) return error;
@@ -305,7 +301,6 @@ CQTXError::ERRORCODES CBasePeakFinderResult::ApplyLocalRelativeThreshold(double 
 CQTXError::ERRORCODES CBasePeakFinderResult::ApplyFTMSPeakFilter(const CCalibrator& calibrator,
                                                                  double halfWindow) {
   if (!internal::IsICR(calibrator.GetStrategyID())) return CQTXError::CALIBRATOR_PARAMETER;
-  if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
   const auto error = peaks.Read(*this, MassOrder::kAscending);
   if (error != CQTXError::QTX_OK) return error;
@@ -325,7 +320,6 @@ CQTXError::ERRORCODES CBasePeakFinderResult::ApplyFTMSPeakFilterV2(const CCalibr
                                                                    int windowPreset, double, double,
                                                                    double, double) {
   if (!internal::IsICR(calibrator.GetStrategyID())) return CQTXError::CALIBRATOR_PARAMETER;
-  if (Size() == 0) return CQTXError::QTX_OK;
   PeaksByMass peaks;
   const auto error = peaks.Read(*this, MassOrder::kAscending);
   if (error != CQTXError::QTX_OK) return error;

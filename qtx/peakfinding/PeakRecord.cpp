@@ -6,11 +6,7 @@ namespace ZELM::QTX {
 
 using namespace internal;
 
-namespace {
-
 using Peak = tagPeakFinderResult;
-
-}  // namespace
 
 bool Peak::cmp_MassDesc(const Peak& a, const Peak& b) { return PeakValues::kMass.IsGreater(a, b); }
 bool Peak::cmp_MassAsc(const Peak& a, const Peak& b) { return PeakValues::kMass.IsLess(a, b); }

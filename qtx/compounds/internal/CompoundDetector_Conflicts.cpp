@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <ranges>
 
 #include "qtx/compounds/internal/CompoundDetector.h"
 #include "qtx/compounds/internal/TimeWindow.h"

@@ -88,10 +88,6 @@ void CElementalIsotopomer::Calculate(double threshold) {
       probability = ProbabilityByLogarithms(m_atoms, counts, m_abundances);
     m_lines.Add(mass, probability);
   });
-  erase(threshold);
-}
-
-void CElementalIsotopomer::erase(double threshold) {
   if (m_width > 0.0) MergeLinesInMassWindows(m_width, m_lines.masses, m_lines.intensities);
   m_lines = LinesFrom(threshold * m_lines.Largest(), m_lines);
 }

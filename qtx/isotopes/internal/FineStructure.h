@@ -49,8 +49,6 @@ class CElementalIsotopomer {
   const internal::LineList& Lines() const { return m_lines; }
 
  private:
-  void erase(double threshold);
-
   unsigned int m_atoms;
   std::vector<double> m_masses;
   std::vector<double> m_abundances;

@@ -1,9 +1,9 @@
 #include "qtx/isotopes/internal/MergeLines.h"
 
-#include <numeric>
 #include <stdexcept>
 
 #include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/isotopes/internal/LineList.h"
 #include "qtx/numerics/internal/LineMerger.h"
 
@@ -12,14 +12,10 @@ namespace {
 
 using namespace internal;
 
-template <class Less>
-void SortIndices(std::span<unsigned int> indices, const std::vector<double>& values, Less less) {
-  std::ranges::stable_sort(indices, less, [&](unsigned int index) { return values[index]; });
-}
-
 // Appends what becomes of the lines at these indices.
 void Merge(double width, const LineList& lines, std::span<unsigned int> indices, LineList& merged) {
-  SortIndices(indices, lines.intensities, DescendingNaNLast());
+  std::ranges::stable_sort(indices, DescendingNaNLast(),
+                           [&](unsigned int i) { return lines.intensities[i]; });
   LineMerger<double> merger(MassTolerance::Absolute(width));
   for (const unsigned int i : indices) {
     merger.Add({lines.masses[i], std::abs(lines.intensities[i]), lines.intensities[i]});
@@ -32,8 +28,7 @@ void MergeInPlace(double width, bool inWindows, std::vector<double>& masses,
                   std::vector<double>& intensities) {
   if (masses.size() != intensities.size()) return;
   const LineList lines{std::move(masses), std::move(intensities)};
-  CSortOrder order;
-  order.SortByValueAscending(lines.masses);
+  std::vector<unsigned int> order = SortedRows(lines.masses, SortDirection::kAscending);
   std::erase_if(order, [&](unsigned int i) { return !std::isfinite(lines.masses[i]); });
 
   LineList merged;
@@ -53,24 +48,18 @@ void MergeInPlace(double width, bool inWindows, std::vector<double>& masses,
 }  // namespace
 
 void CSortOrder::SortByValueDescending(const std::vector<double>& values) {
-  resize(values.size());
-  std::iota(begin(), end(), 0u);
-  SortIndices(*this, values, DescendingNaNLast());
+  SortedRows(values, SortDirection::kDescending).swap(*this);
 }
 
 void CSortOrder::SortByValueAscending(const std::vector<double>& values) {
-  resize(values.size());
-  std::iota(begin(), end(), 0u);
-  SortIndices(*this, values, AscendingNaNLast());
+  SortedRows(values, SortDirection::kAscending).swap(*this);
 }
 
 void CSortOrder::SortSameOrder(std::vector<double>& values) const {
   if (values.size() != size()) {
     throw std::out_of_range("SortSameOrder(): Argument length differs from reference length");
   }
-  std::vector<double> sorted(size());
-  std::ranges::transform(*this, sorted.begin(), [&](unsigned int index) { return values[index]; });
-  values = std::move(sorted);
+  TakeRows(values, *this);
 }
 
 void MergeLines(double width, std::vector<double>& masses, std::vector<double>& intensities) {

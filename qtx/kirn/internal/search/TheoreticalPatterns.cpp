@@ -76,16 +76,13 @@ void TheoreticalPatterns::FromFormula(double mz, tagKirnPattern& pattern) {
   m_BldBlock->CalcCompositionForMass(pattern.charge * mz, true);
   const auto [entry, isNew] =
       m_known.try_emplace({m_BldBlock->GetCompStringTotal(true), pattern.charge});
-  tagKirnPattern& known = entry->second;
-  if (isNew) known = PatternOf(entry->first.first, pattern.charge);
-  pattern.massesTheory = known.massesTheory;
-  pattern.intensitiesTheory = known.intensitiesTheory;
-  pattern.indexMostIntensiveTheoryPeak = known.indexMostIntensiveTheoryPeak;
-  pattern.monoisotopicMassShift = known.monoisotopicMassShift;
+  if (isNew) entry->second = PatternOf(entry->first.first, pattern.charge);
+  pattern = entry->second;
 }
 
 tagKirnPattern TheoreticalPatterns::PatternOf(const std::string& formula, int charge) const {
   tagKirnPattern pattern;
+  pattern.charge = charge;
   AC composition;
   CIsoDist distribution(&composition, charge);
   if (CSumFormulaConversion().ParseFormula(composition, m_table, formula,

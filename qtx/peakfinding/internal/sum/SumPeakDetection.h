@@ -34,7 +34,6 @@ class SumPeakDetection {
   SumPeakDetection(const CSumPeakFinderParameter& settings, PeakNoise& noise, CAreaWidth& areaWidth,
                    Wanted wanted)
       : m_settings(settings), m_noise(noise), m_areaWidth(areaWidth), m_wanted(wanted) {}
-  void Want(Wanted wanted) { m_wanted = wanted; }
 
   // Takes the baseline off the intensities, and finds out about the noise. SUMPEAKFINDER_ARRAY
   // without intensities. Filter and background lend their memory.

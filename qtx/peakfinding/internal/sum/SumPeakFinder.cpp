@@ -92,11 +92,10 @@ int SumPeakFinder::FindPeaksOfManyWidths(std::vector<double>* intensities, PeakN
   const auto levelRule = SettingOr(settings, &CSumPeakFinderParameter::Get_AreaBaseline,
                                    CSumPeakFinderParameter::kDefaultAreaBaseline);
 
-  SumPeakDetection detection(settings, noise, m_areaWidth, wanted);
+  // Lists are joined by the limits of their peaks.
+  SumPeakDetection detection(settings, noise, m_areaWidth, {true, true, wanted.limitedCount});
   int error = detection.Prepare(intensities, m_baseLineFilter, m_background);
   if (error != CQTXError::QTX_OK) return error;
-  // Lists are joined by the limits of their peaks.
-  detection.Want({true, true, wanted.limitedCount});
   CSumPeakFinderResult found, added;
   for (const auto& pass : kPasses) {
     if (settings.Has_ResolutionMode()) {

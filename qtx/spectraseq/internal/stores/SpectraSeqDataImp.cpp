@@ -105,15 +105,6 @@ CQTXError::ERRORCODES CSpectraSeqDataImp::Add_yValuesOfSpectrum(unsigned int i,
   return CQTXError::QTX_OK;
 }
 
-CQTXError::ERRORCODES CSpectraSeqDataImp::Add_yValuesOnOwnAxis(unsigned int i,
-                                                               std::vector<double>& y,
-                                                               Addition addition) {
-  if (const auto error = LoadNode(i); error != CQTXError::QTX_OK) return error;
-  if (addition.mode != CSpectraSeqData::ADD) addition.weight = 1.0;
-  addition.Apply(m_x.size(), y, [&](std::size_t k) { return NodeOf(i).values[k]; });
-  return CQTXError::QTX_OK;
-}
-
 CQTXError::ERRORCODES CSpectraSeqDataImp::Dump(CSpectraSeqData::E_TypeOfDump type,
                                                const std::string& prefix) {
   if (type != CSpectraSeqData::DUMP_SPECTRA) return CQTXError::QTX_OK;

@@ -65,9 +65,6 @@ class CSpectraSeqDataImp {
                          const internal::Addition& addition);
   ERRORCODES Add_yValuesOfSpectrum(unsigned int i, const std::vector<double>& x,
                                    std::vector<double>& y, const internal::Addition& addition);
-  // Here the modes that replace apply no weight.
-  ERRORCODES Add_yValuesOnOwnAxis(unsigned int i, std::vector<double>& y,
-                                  internal::Addition addition);
 
   ERRORCODES Dump(CSpectraSeqData::E_TypeOfDump type, const std::string& prefix);
 
