@@ -5,7 +5,6 @@
 
 #include <functional>
 #include <iostream>
-#include <random>
 #include <sstream>
 
 #include "qtx/calibration/PSDCalibrationConstants.h"

@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <array>
-#include <cmath>
 #include <numbers>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"

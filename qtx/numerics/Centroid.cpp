@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdint>
 #include <functional>
-#include <vector>
 
 #include "qtx/foundation/QTXError.h"
 #include "qtx/foundation/internal/Guarded.h"

@@ -1,10 +1,11 @@
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <utility>
 
 #include "qtx/calibration/CalibrationTools.h"
+#include "qtx/calibration/internal/CalibratorImp.h"
 #include "qtx/calibration/internal/InstrumentKind.h"
-#include "qtx/calibration/internal/Refit.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/recalibration/ReCalibrationControl.h"
 #include "qtx/recalibration/internal/Agreement.h"
@@ -28,6 +29,17 @@ std::size_t FirstMovedTooFar(const Vector& before, const Vector& after, double w
     if (!isFine && std::isfinite(before[i])) return i;
   }
   return before.size();
+}
+
+// The masses of one spectrum determine less than those that an instrument is calibrated with: what
+// the mode does not fit stays as it is, where CCalibrator::Calibrate() may drop it. False when the
+// new constants are not usable.
+bool FitConstants(CCalibrator& calibrator, CCalibrator::ENUM_CALIB_MODE mode, const Vector& raw,
+                  const Vector& mass) {
+  const std::unique_ptr<CCalibratorImp> strategy(calibrator.GetStrategy());
+  if (!strategy || !strategy->Refit(calibrator, mode, raw, mass)) return false;
+  calibrator.SetCalibConstants(*strategy->GetCalibConstantsRef());
+  return calibrator.GetCalibrationError() == CQTXError::QTX_OK;
 }
 
 }  // namespace
@@ -132,7 +144,7 @@ CReCalibrationControl::ENUM_ERROR_RESULT CReCalibrationControl::Refit(const Iter
 
   PinThirdConstant(trial.calibrator);
   const auto mode = ModeOfFit(references, iteration.calibMode);
-  return internal::Refit(trial.calibrator, mode, raw, references) ? NO_FAILURE : FIT_FAILED;
+  return FitConstants(trial.calibrator, mode, raw, references) ? NO_FAILURE : FIT_FAILED;
 }
 
 // The wider the ascending reference masses spread, the more constants they determine.

@@ -1,8 +1,7 @@
 #include "qtx/calibration/internal/CalibratorChange.h"
 
+#include <cmath>
 #include <utility>
-
-#include "qtx/calibration/internal/ScaledArea.h"
 
 namespace ZELM::QTX::internal {
 
@@ -54,9 +53,10 @@ CQTXError::ERRORCODES CalibratorChange::RecalibrateArea(double startDIndex, doub
   const auto spanOf = [=](const CCalibrator& calibrator) {
     return calibrator.DIndexToMass(endDIndex) - calibrator.DIndexToMass(startDIndex);
   };
-  const MassSpan span = {spanOf(m_from), spanOf(m_to)};
+  const double before = spanOf(m_from), after = spanOf(m_to);
   const ERRORCODES error = GetCalibrationError();
-  if (error == CQTXError::QTX_OK) area = ScaledArea(area, startDIndex, endDIndex, span);
+  const bool hasWidth = std::abs(before) > 1e-12 && startDIndex != endDIndex;
+  if (error == CQTXError::QTX_OK && hasWidth) area = area * after / before;
   return error;
 }
 

@@ -23,6 +23,7 @@ class CalibratorChange {
   ERRORCODES RecalibrateMassWidth(double mass, double& width) const;
   ERRORCODES RecalibrateMassWidths(const std::vector<double>& masses,
                                    std::vector<double>& widths) const;
+  // An area grows with the mass span of its peak. A peak without width keeps its area.
   ERRORCODES RecalibrateArea(double startDIndex, double endDIndex, double& area) const;
   ERRORCODES RecalibrateAreas(const std::vector<double>& startDIndex,
                               const std::vector<double>& endDIndex,

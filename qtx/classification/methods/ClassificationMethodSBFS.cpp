@@ -7,7 +7,7 @@
 #include "qtx/classification/methods/internal/FloatingSearch.h"
 #include "qtx/classification/methods/internal/TrainingData.h"
 #include "qtx/datainput/ColumnDumps.h"
-#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/numerics/statistics/StatisticalTests.h"
 
 namespace ZELM::QTX {
@@ -35,9 +35,7 @@ std::vector<double> CalculateSignificanceScores(const ClassVectors& classes, std
 
 // The two features of the smallest p-values, or all others.
 FloatingSearch::Subset StartSubset(const std::vector<double>& scores, bool isForward) {
-  std::vector<unsigned int> order = IndicesBelow(scores.size());
-  std::ranges::stable_sort(order, AscendingNaNLast(),
-                           [&](unsigned int feature) { return scores[feature]; });
+  const std::vector<unsigned int> order = SortedRows(scores, SortDirection::kAscending);
   FloatingSearch::Subset subset(scores.size(), !isForward);
   subset[order[0]] = subset[order[1]] = isForward;
   return subset;

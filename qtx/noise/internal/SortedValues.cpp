@@ -19,7 +19,7 @@ SortedValues::SortedValues(std::span<const double> unsorted, double intensitySte
   boost::sort::pdqsort(values.begin(), values.end());
 
   slope = values;
-  SlidingSumDerivative().Apply(slope, static_cast<std::int64_t>(std::max<std::size_t>(width, 10)));
+  SlidingSumDerivative().Apply(slope, static_cast<unsigned int>(std::max<std::size_t>(width, 10)));
   // Codes of a digitizer that were scaled are equal, or equally far apart, but for their last
   // digits. What these add to the slope is rounded off.
   const double large = std::ldexp(logScaling ? 1.0 : values[size() / 2], 12);

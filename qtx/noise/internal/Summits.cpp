@@ -1,6 +1,5 @@
 #include "qtx/noise/internal/Summits.h"
 
-#include <algorithm>
 #include <cstdint>
 
 namespace ZELM::QTX::internal {

@@ -2,10 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
 #include <cstdlib>
-#include <limits>
-#include <span>
 #include <utility>
 
 #include "qtx/calibration/internal/InstrumentKind.h"

@@ -7,7 +7,6 @@
 #include <cstdio>
 #include <optional>
 #include <utility>
-#include <vector>
 
 // The method of Levenberg and Marquardt as J. J. Moré made it robust. Around the parameters the
 // residuals f are taken as linear, f + J p, and the step p is the one that makes them smallest

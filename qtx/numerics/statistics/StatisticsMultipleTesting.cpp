@@ -6,10 +6,9 @@
 #include <cstdint>
 #include <cstdlib>
 #include <limits>
-#include <numeric>
 
 #include "qtx/foundation/internal/LongOperation.h"
-#include "qtx/numerics/statistics/Ranking.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/numerics/statistics/internal/RankSum.h"
 
 namespace ZELM::QTX {
@@ -22,12 +21,9 @@ using Status = CQTXError::ERRORCODES;
 using Groups = std::vector<std::vector<double>>;
 
 // The indices of the values in the order of their size, whatever the sign.
-std::vector<unsigned int> OrderBySize(std::vector<double> values, bool isAscending) {
+std::vector<unsigned int> OrderBySize(std::vector<double> values, SortDirection direction) {
   for (double& value : values) value = std::abs(value);
-  std::vector<unsigned int> order(values.size());
-  std::iota(order.begin(), order.end(), 0u);
-  CRanking<unsigned int, double>::SortIndexByValue(order, values, order.size(), 0, isAscending);
-  return order;
+  return SortedRows(values, direction);
 }
 
 // The number of classes, or 0 when their labels have gaps.
@@ -165,7 +161,7 @@ void Shuffle(std::vector<unsigned int>& labels, PrivateRand& random) {
 class MaxTCounter {
  public:
   explicit MaxTCounter(const std::vector<double>& observed)
-      : m_order(OrderBySize(observed, false)),
+      : m_order(OrderBySize(observed, SortDirection::kDescending)),
         m_reachedBySelf(observed.size()),
         m_reachedByAny(observed.size()) {
     constexpr double kRounding = 1e-14;  // statistics this close count as equal
@@ -219,7 +215,7 @@ Status CStatisticsMultipleTesting::pBonferroni_corr(const std::vector<double>& p
 Status CStatisticsMultipleTesting::pBenjaminiHochberg_corr(const std::vector<double>& p,
                                                            std::vector<double>& adjusted) const {
   if (p.empty()) return CQTXError::CSTATISTICAL_TESTS_ARRAYSIZE;
-  const std::vector<unsigned int> order = OrderBySize(p, true);
+  const std::vector<unsigned int> order = OrderBySize(p, SortDirection::kAscending);
   const double n = p.size();
   std::vector<double> result = p;
   for (std::size_t i = p.size() - 1; i-- > 0;) {

@@ -1,7 +1,5 @@
 #include "qtx/calibration/internal/icr/CyclotronType.h"
 
-#include <cmath>
-
 #include "qtx/calibration/internal/DistinctCount.h"
 #include "qtx/numerics/Distributions.h"
 #include "qtx/numerics/fits/PolynomFit.h"

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "qtx/classification/SpectraQualityTests/internal/SpectraQualityTest.h"
+#include "qtx/classification/internal/FeatureVectors.h"
 #include "qtx/classification/internal/SpectraLoop.h"
 #include "qtx/filters/FilterBase.h"
 #include "qtx/foundation/internal/AscendingAxis.h"
@@ -88,12 +89,10 @@ Values CalculateFinalListOfIntensities(const LoadedSpectrum& spectrum, const Val
 // Minus the sum of the squared distances from all other spectra. Every distance counts, so that a
 // spectrum far from all others cannot win.
 Values Scores(const std::vector<Values>& profiles) {
-  const auto square = [](double a, double b) { return (a - b) * (a - b); };
   Values scores(profiles.size());
   for (std::size_t a = 0; a < profiles.size(); ++a) {
     for (std::size_t b = a + 1; b < profiles.size(); ++b) {
-      const double distance = std::inner_product(profiles[a].begin(), profiles[a].end(),
-                                                 profiles[b].begin(), 0.0, std::plus(), square);
+      const double distance = SquaredFeatureDistance(profiles[a], profiles[b]);
       scores[a] -= distance;
       scores[b] -= distance;
     }

@@ -5,11 +5,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <limits>
 #include <random>
-#include <string>
 
 #include "qtx/calibration/LinearCalibrationConstants.h"
 #include "qtx/filters/FilterBase.h"

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
-#include <span>
 
 // In higher derivatives noise outgrows the peaks, which are wider than a point. What is left of
 // them is rare and large, so a histogram of the magnitudes has its summit at the noise and the

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
-#include <optional>
 
 #include "qtx/filters/internal/baselines/BaseLineNoise.h"
 #include "qtx/foundation/internal/Numbers.h"

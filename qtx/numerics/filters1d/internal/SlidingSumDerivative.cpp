@@ -1,6 +1,7 @@
 #include "qtx/numerics/filters1d/internal/SlidingSumDerivative.h"
 
 #include <algorithm>
+#include <cstdint>
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -44,15 +45,9 @@ void FillEnd(std::span<double> signal, std::int64_t width) {
 
 }  // namespace
 
-void SlidingSumDerivative::Apply(std::vector<double>& signal, std::int64_t width) {
-  if (signal.empty()) return;
-  const std::int64_t size = std::ssize(signal);
-  width = LimitWidth(width, size);
-  m_derivative.resize(signal.size());
-  Derive(signal, width, 0, size - 1, m_derivative);
-  std::ranges::copy(m_derivative, signal.begin());
-  FillStart(signal, width);
-  FillEnd(signal, width);
+void SlidingSumDerivative::Apply(std::vector<double>& signal, unsigned int width) {
+  constexpr unsigned int kStart = 0;
+  Apply(signal, {&kStart, 1}, {&width, 1});
 }
 
 // The last points of a segment, whose sums reach into the next one, belong to that one.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -12,7 +11,7 @@ namespace ZELM::QTX::internal {
 class SlidingSumDerivative {
  public:
   // Replaces the signal by its derivative.
-  void Apply(std::vector<double>& signal, std::int64_t width);
+  void Apply(std::vector<double>& signal, unsigned int width);
   // With a width for each segment of the signal. The starts begin at 0 and never decrease.
   void Apply(std::vector<double>& signal, std::span<const unsigned int> starts,
              std::span<const unsigned int> widths);

@@ -1,10 +1,9 @@
 #include "qtx/numerics/functions/internal/NodeElements.h"
 
 #include <algorithm>
-#include <numeric>
 #include <stdexcept>
 
-#include "qtx/foundation/internal/Numbers.h"
+#include "qtx/foundation/internal/RecordFields.h"
 #include "qtx/foundation/internal/Vectorized.h"
 
 namespace ZELM::QTX {
@@ -45,9 +44,7 @@ void internal::CopyAscending(const std::vector<double>& nodes, const std::vector
     return;
   }
 
-  std::vector<std::size_t> order(n);
-  std::iota(order.begin(), order.end(), std::size_t{0});
-  std::ranges::stable_sort(order, AscendingNaNLast(), [&](std::size_t i) { return nodes[i]; });
+  const std::vector<unsigned int> order = SortedRows(nodes, SortDirection::kAscending);
   x.resize(n);
   y.resize(n);
   for (std::size_t i = 0; i < n; ++i) {
