@@ -29,9 +29,10 @@ namespace ZELM::QTX {
 // The finder takes the strongest peak that is still unexplained, looks for the charge and the
 // monoisotopic peak of its pattern, fits the pattern to the data, subtracts it, and goes on. It
 // works between m/z 10 and 10000. Detect wants both vectors, with every point of the calibrator's
-// axis: an export without its zeros answers QTX_ARRAYSIZE. Afterwards the intensities lack their
-// baseline and chemical noise. A setting that is NaN makes SetParameter and the searches answer
-// KIRN_PARAMETERS_NOTSET.
+// axis, as the masses come from the calibrator. Where two points or more are missing between
+// others, as in exports without zeros, it answers QTX_ARRAYSIZE; a stretch from the middle of the
+// axis passes, with wrong masses. Afterwards the intensities lack their baseline and chemical
+// noise. A setting that is NaN makes SetParameter and the searches answer KIRN_PARAMETERS_NOTSET.
 //
 // Which kind of spectrum suits:
 //

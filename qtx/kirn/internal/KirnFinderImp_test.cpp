@@ -125,7 +125,7 @@ TEST(KirnFinder, NarrowPatternsOfAnyChargeAreFoundAlone) {
 }
 
 TEST(KirnFinder, NarrowPatternsKeepTheirChargeBesideOthers) {
-  for (const auto& ions : {std::vector<Ion>{{365.23, 2, 10000.0}, {366.2, 2, 5000.0}},
+  for (const auto& ions : {std::vector<Ion>{{365.23, 2, 10000.0}, {366.2, 2, 8000.0}},
                            {{854.08, 3, 26000.0}, {854.92, 2, 20000.0}}}) {
     const double mz = ions[0].mz;
     PeptideSpectrum spectrum(mz - 12.0, mz + 18.0, mz / 300000.0);
@@ -133,6 +133,13 @@ TEST(KirnFinder, NarrowPatternsKeepTheirChargeBesideOthers) {
     ExpectIons(Annotate(spectrum, SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_HIGH_CHARGES)),
                ions, 0.001);
   }
+}
+
+TEST(KirnFinder, APatternIsFoundThoughAnotherBeginsHalfAnMzAbove) {
+  PeptideSpectrum spectrum(780.0, 830.0, 0.02);
+  for (const Ion& ion : {Ion{800.0, 3, 10000.0}, Ion{800.6, 1, 20000.0}}) spectrum.Add(ion, 0.12);
+  ExpectIons(Annotate(spectrum, SettingsFor(spectrum, CKirnParameter::SPECTRUM_TOF_HIGH_CHARGES)),
+             spectrum.ions);
 }
 
 TEST(KirnFinder, NarrowPatternsComeBackOnceAndWithinATenthOfAPpm) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "qtx/foundation/internal/MassConstants.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/numerics/SpectrumFunction.h"
 #include "qtx/numerics/fits/BrentSolver.h"
@@ -121,7 +122,7 @@ int CMrqKirn::KirnPattern(const FitTask& task, tagKirnPatternFit& fit) {
   if (!CutSegment(task)) return unlessCalibratorFailed(CQTXError::KIRN_MRQKIRN_NOCONVERGENCE);
 
   const bool isIonTrap = task.kind.fitModel == KirnKind::FitModel::kIonTrap;
-  if (!isIonTrap) StressFirstPeak(task, 0.0);
+  if (!isIonTrap) StressFirstPeak(task, 0.5);
   const double spacing = m_indices0Theory.size() > 1 ? m_indices0Theory[1] : 0.0;
   constexpr double kNarrowestPeak = 0.5;  // in points; such a fit explains nothing but a spike
   BoundedFit best;
@@ -185,11 +186,10 @@ bool CMrqKirn::IsInSegment(double position) const {
   return m_segment.first <= position && position <= m_segment.first + std::ssize(m_weights) - 1.0;
 }
 
-// The monoisotopic peak is what the fit is for: the points within half an m/z of it, and a margin
-// beyond, weigh more.
-void CMrqKirn::StressFirstPeak(const FitTask& task, double margin) {
+// The monoisotopic peak is what the fit is for: the points within reach of it, in m/z, weigh more.
+void CMrqKirn::StressFirstPeak(const FitTask& task, double reach) {
   constexpr double kWeight = 16.0;
-  const double mass = task.pattern.massesTheory.front(), reach = 0.5 + margin;
+  const double mass = task.pattern.massesTheory.front();
   const auto pointAt = [&](double m) {
     const int point = RoundedIndex(task.data.m_pCalibrator->MassToDIndex(m) - m_segment.first);
     return std::clamp(point, 0, static_cast<int>(m_weights.size()) - 1);
@@ -199,9 +199,10 @@ void CMrqKirn::StressFirstPeak(const FitTask& task, double margin) {
 }
 
 // What a pattern leaves of the second peak of charge 2 tells that charge from charge 1. The stress
-// of the fit ends in the middle of that peak; here it reaches beyond.
+// of the fit ends in the middle of that peak; here it takes in the peak down to half its height,
+// and no more, as another ion may begin there.
 double CMrqKirn::MisfitUpToSecondPeak(const FitTask& task, const tagKirnPatternFit& fit) {
-  StressFirstPeak(task, task.peak.width);
+  StressFirstPeak(task, 0.5 * (kPeptideIsotopeDistance + task.peak.width));
   double sum = 0.0;
   for (int j = 0; j < fit.numPoints; ++j) {
     const double residual = m_segment.intensities[j] - fit.fitCurve[j];

@@ -42,7 +42,7 @@ class CMrqKirn {
  private:
   bool CutSegment(const internal::FitTask& task);
   bool IsInSegment(double position) const;
-  void StressFirstPeak(const internal::FitTask& task, double margin);
+  void StressFirstPeak(const internal::FitTask& task, double reach);
   double MisfitUpToSecondPeak(const internal::FitTask& task, const tagKirnPatternFit& fit);
   bool MayBeginLower(const internal::FitTask& task) const;
 
