@@ -21,25 +21,27 @@ using namespace internal;
 
 namespace {
 
-// The noise by the quietest tenth of the points, which lies between the peaks even where they
-// crowd: five standard deviations of the third derivative over one point on either side. A tenth of
-// normal values lies within 0.1257 of one. Blank points have no noise and are left out. Where most
-// are blank, the others are ions and peaks, and tell nothing. As the noise may change along the
-// spectrum, the median of ten parts counts.
-double NoiseOfQuietPoints(const std::vector<double>& y, double oneCount) {
+// The noise by the quietest points, which lie between the peaks even where they crowd: five
+// standard deviations of the third derivative over one point on either side. Near 0 normal values
+// are evenly spread: a tenth of them lies within 0.1257 standard deviations, and a fifth within
+// twice that, or 2.4 times where noise fills a quarter of the points. Blank points and the tails of
+// single ions spread over decades, and tell no noise. As it may change along the spectrum, the
+// medians of ten parts count.
+double NoiseOfQuietPoints(const std::vector<double>& y) {
   constexpr std::size_t kParts = 10;
-  constexpr double kBlank = 0.01;  // counts
-  std::vector<double> derivative, tenths, scratch;
+  constexpr double kMostSpread = 5.0;  // with room for the chance in short parts
+  std::vector<double> derivative, tenths, fifths, scratch;
   for (std::size_t part = 1, i = 6; part <= kParts; ++part) {
     derivative.clear();
     for (; i < y.size() * part / kParts; ++i) {
-      const double third = std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0;
-      if (third > kBlank * oneCount) derivative.push_back(third);
+      derivative.push_back(std::abs(y[i] - 3.0 * y[i - 2] + 3.0 * y[i - 4] - y[i - 6]) / 8.0);
     }
-    const bool isMostlyBlank = derivative.size() < y.size() / (2 * kParts);
-    tenths.push_back(isMostlyBlank ? 0.0 : Quantile(derivative, 0.1, scratch));
+    tenths.push_back(Quantile(derivative, 0.1, scratch));
+    fifths.push_back(Quantile(derivative, 0.2, scratch));
   }
-  return 5.0 / 0.1257 * Quantile(tenths, 0.5, scratch);
+  const double tenth = Quantile(tenths, 0.5, scratch);
+  const bool isNoise = Quantile(fifths, 0.5, scratch) <= kMostSpread * tenth;
+  return isNoise ? 5.0 / 0.1257 * tenth : 0.0;
 }
 
 }  // namespace
@@ -91,7 +93,7 @@ void CPeakFinder::EstimateNoise(const Settings& settings, double oneCount) {
           IonTrapNoise().Estimate(m_curvature, 2, 3, m_smoothingWidth, true, oneCount);
       m_estimatedNoise = std::min(m_estimatedNoise, noise);
     }
-    const double quiet = NoiseOfQuietPoints(m_y, oneCount);
+    const double quiet = NoiseOfQuietPoints(m_y);
     if (quiet > oneCount && m_estimatedNoise > kCrowded * quiet) m_estimatedNoise = quiet;
   }
   m_estimatedNoise =

@@ -191,19 +191,23 @@ TEST(StandardFinder, FindsIsotopesBesideAWidePeak) {
   EXPECT_GT(DetectInNoise(settings, Spectrum(truth, 500)).size(), 10u);
 }
 
-// As in smoothed scans of single ions.
-TEST(StandardFinder, TakesNoPeaksFromNoiseThatFadesAwayInPlaces) {
-  constexpr int kPeriod = 500, kFading = 70;
-  std::mt19937 random(2);
-  std::normal_distribution<double> noise(0.0, 1000.0);
-  std::vector<double> y = Spectrum({{1050.0, 0.05, 1e5}}, 10000);
-  for (std::size_t i = 0; i < y.size(); ++i) {
-    const double decades = 8.0 * std::max<int>(i % kPeriod - kPeriod + kFading, 0) / kFading;
-    y[i] += std::pow(10.0, -decades) * noise(random);
+// Smoothed, these have tails that fall over many decades, and are quieter than any noise.
+TEST(StandardFinder, TakesNoSingleIonsForPeaks) {
+  constexpr int kPoints = 5000, kTail = 5;
+  const std::vector<double> peak = Spectrum({{1025.0, 0.02, 1000.0}}, kPoints);
+  for (const double ionsPerPoint : {0.1, 0.2}) {
+    std::vector<double> y(kPoints);
+    std::mt19937 random(2);
+    for (int i = kTail; i < kPoints - kTail; ++i) {
+      const int ions = std::poisson_distribution<int>(ionsPerPoint + peak[i])(random);
+      for (int k = -kTail; k <= kTail; ++k) y[i + k] += 1000.0 * ions * std::exp(-0.3 * k * k);
+    }
+    Parameter settings;
+    settings.Set_ThreshSN(3.0);
+    const Peaks peaks = DetectAt(internal::Axis(kFirstMass, kStep, kPoints), y, settings);
+    ASSERT_EQ(peaks.size(), 1u) << ionsPerPoint;
+    EXPECT_NEAR(peaks[0].m_dMass, 1025.0, kStep);
   }
-  Parameter settings;
-  settings.Set_ThreshSN(3.0);
-  EXPECT_EQ(DetectAt(internal::Axis(kFirstMass, kStep, 10000), y, settings).size(), 1u);
 }
 
 // Such as a filter leaves of single ions, on either side of a baseline.
