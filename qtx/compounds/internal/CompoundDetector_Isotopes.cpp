@@ -244,9 +244,9 @@ class IsotopeChains {
     // Molecules with few carbon atoms have a weak first 13C peak, and a single charge.
     const double ofFall = m_charge == 1 ? 2.5 * factor : factor;
     if (isLimited && (lighter > ofFall * heavier || heavier > factor * lighter)) return false;
-    if (direction < 0 && m_chain.size() > 1 && lighter * last.mass * m_charge < 900.0 * heavier) {
-      return false;
-    }
+    constexpr double kMassOfEqualHeights = 1800.0;  // of the first two isotopes
+    const double expected = heavier * kMassOfEqualHeights / (last.mass * m_charge);
+    if (direction < 0 && m_chain.size() > 1 && lighter < 0.5 * expected) return false;
     return m_patterns == nullptr ||
            CheckIsotopeRatio(direction > 0 ? m_chain.size() : 1, lighter, heavier, m_pattern);
   }
