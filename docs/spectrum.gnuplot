@@ -10,6 +10,6 @@ set xlabel "m/z"
 set ylabel "intensity"
 set xrange [1040:1070]
 set yrange [0:*]
-plot "spectrum.dat" with lines linecolor "#8c96a0" title "spectrum", \
-     "baseline.dat" with lines linewidth 2 linecolor "#1f77b4" title "baseline", \
-     "peaks.dat" with lines linewidth 2 linecolor "#d62728" title "peaks and their borders"
+plot "plot_spectrum.dat" with lines linecolor "#8c96a0" title "spectrum", \
+     "plot_baseline.dat" with lines linewidth 2 linecolor "#1f77b4" title "baseline", \
+     "plot_peaks.dat" with lines linewidth 2 linecolor "#d62728" title "peaks and their borders"

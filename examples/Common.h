@@ -29,6 +29,13 @@ inline void Check(int status) {
   throw std::runtime_error(name + ": " + message);
 }
 
+// Throws unless a file for results ends in .xml. A measurement that is named in its place is kept.
+inline void CheckResultFile(const std::string& fileName) {
+  if (fileName.ends_with(".xml")) return;
+  throw std::runtime_error(fileName +
+                           ": results are written to this file, so its name has to end in .xml");
+}
+
 inline double NumberIn(const std::string& text) {
   char* end = nullptr;
   const double number = std::strtod(text.c_str(), &end);

@@ -42,6 +42,7 @@ int main(int argc, char** argv) try {
     return 2;
   }
   const std::string modelFile = argv[1];
+  CheckResultFile(modelFile);
   Classes training(argc - 2), test(argc - 2);
   for (std::size_t c = 0; c < training.size(); ++c) {
     CClassificationModel::Rows rows;

@@ -127,6 +127,7 @@ int main(int argc, char** argv) try {
     std::cerr << "usage: example [--resolution R] spectrum.txt [peaks.xml]\n";
     return 2;
   }
+  if (arguments.size() == 2) CheckResultFile(arguments[1]);
 
   const Spectrum spectrum = std::filesystem::is_directory(arguments[0]) ? ReadFolder(arguments[0])
                                                                         : ReadText(arguments[0]);

@@ -40,6 +40,7 @@ void Print(const CCompound& compound, const SimulatedRun& run) {
 }  // namespace
 
 int main(int argc, char** argv) try {
+  if (argc > 1) CheckResultFile(argv[1]);
   const SimulatedRun run = internal::DozenPeptides();
 
   CCompoundDetectionParameter settings;

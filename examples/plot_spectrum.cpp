@@ -23,7 +23,7 @@ int main(int argc, char** argv) try {
   }
   auto [masses, intensities] = ReadPoints(argv[1]);
   CCalibrator calibrator = ExactAxisOf(masses);
-  Check(dump_xydata("spectrum.dat", masses, intensities));
+  Check(dump_xydata("plot_spectrum.dat", masses, intensities));
 
   // A baseline filter leaves what stands above the baseline.
   CMedianBaseLineParameter median;
@@ -36,7 +36,7 @@ int main(int argc, char** argv) try {
   Check(status);
   std::vector<double> baseline(masses.size());
   for (std::size_t i = 0; i < masses.size(); ++i) baseline[i] = intensities[i] - rest[i];
-  Check(dump_xydata("baseline.dat", masses, baseline));
+  Check(dump_xydata("plot_baseline.dat", masses, baseline));
 
   // A finder takes the baseline off by itself, and tells each peak how high it was there.
   CSumPeakFinderParameter settings;
@@ -53,10 +53,10 @@ int main(int argc, char** argv) try {
   CPeakFinderResult peaks;
   finder.GetResult(peaks, status);
   Check(status);
-  Check(dump_peakFinderResult("peaks.dat", peaks, masses, intensities));
+  Check(dump_peakFinderResult("plot_peaks.dat", peaks, masses, intensities));
 
-  std::cout << "spectrum.dat, baseline.dat and peaks.dat hold " << masses.size() << " points and "
-            << peaks.GetResultRef().size() << " peaks\n";
+  std::cout << "plot_spectrum.dat, plot_baseline.dat and plot_peaks.dat hold " << masses.size()
+            << " points and " << peaks.GetResultRef().size() << " peaks\n";
 } catch (const std::exception& failure) {
   std::cerr << failure.what() << '\n';
   return 1;

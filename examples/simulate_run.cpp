@@ -1,7 +1,5 @@
-// Writes the ANDI-MS file that the example lcms_run reads: three compounds that elute over a rising
-// background of solvent ions.
-//
-//   simulate_run run.cdf
+// Writes the ANDI-MS file that the example lcms_run reads, as simulated.cdf into the current
+// folder: three compounds that elute over a rising background of solvent ions.
 //
 // It needs headers that are not installed, and so the source tree of the library.
 
@@ -13,11 +11,7 @@
 
 using namespace ZELM::QTX;
 
-int main(int argc, char** argv) try {
-  if (argc != 2) {
-    std::cerr << "usage: simulate_run FILE\n";
-    return 2;
-  }
+int main() try {
   struct Ion {
     double mass;
     double background;  // at the start; it doubles during the run
@@ -47,8 +41,8 @@ int main(int argc, char** argv) try {
     }
     run.spectra.push_back(spectrum);
   }
-  internal::WriteAndiFile(argv[1], run);
-  std::cout << argv[1] << " holds " << run.spectra.size() << " scans\n";
+  internal::WriteAndiFile("simulated.cdf", run);
+  std::cout << "simulated.cdf holds " << run.spectra.size() << " scans\n";
 } catch (const std::exception& failure) {
   std::cerr << failure.what() << '\n';
   return 1;
