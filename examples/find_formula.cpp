@@ -19,6 +19,9 @@ using namespace ZELM::QTX;
 
 namespace {
 
+// How far a peak may lie from the mass of a formula or of one of its isotopes.
+constexpr double kTolerancePPM = 30.0;
+
 // With errors of up to 2 ppm in mass and 2 % in intensity.
 CPeakFinderResult MeasuredCaffeine() {
   std::vector<double> masses, intensities;
@@ -35,7 +38,7 @@ CPeakFinderResult MeasuredCaffeine() {
   return peaks;
 }
 
-// Even-electron ions of organic compounds with one positive charge, within 30 ppm.
+// Even-electron ions of organic compounds with one positive charge.
 CMassAnalyzerResult Candidates(double ionMass) {
   const auto table = boost::make_shared<CPerioTab>();
   Check(table->InitPerioTab());
@@ -43,7 +46,7 @@ CMassAnalyzerResult Candidates(double ionMass) {
   Check(settings.Set_Constraints("", "C100H200N20O20S2", 1, {}, table,
                                  ZELM::SUMFORMULA::CHEMICAL_FORMULA));
   settings.Add_Mass(ionMass);
-  settings.Set_TolerancePPM(30.0);
+  settings.Set_TolerancePPM(kTolerancePPM);
   settings.Set_ElectronConfiguration(CMassAnalyzerParameter::EVEN);
   settings.Set_MaximalCandidates(2000);
 
@@ -64,10 +67,12 @@ void PrintBest(CPeakFinderResult& peaks, const CMassAnalyzerResult& candidates) 
   CFormulaScoring::Indices ranks, otherRanks;
   CFormulaScoring::Patterns masses, intensities;
   std::vector<CFormulaScoring::Indices> assigned;
-  Check(CFormulaScoring().CalculateScores(
-      peaks, candidates, std::vector<int>(formulas.size(), 1), false, residual, weighted,
-      massDeviation, spacing, combined, meanError, otherRanks, otherRanks, otherRanks, otherRanks,
-      ranks, otherRanks, masses, intensities, assigned));
+  CFormulaScoring scoring;
+  scoring.Set_AcceptedMassDeviationPPM(kTolerancePPM);
+  Check(scoring.CalculateScores(peaks, candidates, std::vector<int>(formulas.size(), 1), false,
+                                residual, weighted, massDeviation, spacing, combined, meanError,
+                                otherRanks, otherRanks, otherRanks, otherRanks, ranks, otherRanks,
+                                masses, intensities, assigned));
   if (assigned.empty()) throw std::runtime_error("no formula has a peak near that mass");
 
   std::vector<unsigned int> bestFirst(formulas.size());
