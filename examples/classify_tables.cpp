@@ -3,8 +3,8 @@
 //
 //   classify_tables model.xml strain_a.txt strain_b.txt strain_c.txt
 //
-// Each table is one class: a header, then the feature vector of one spectrum on each line, with
-// blanks or tabs between the numbers.
+// Each table is one class: a header, the same in all of them, then the feature vector of one
+// spectrum on each line, with blanks or tabs between the numbers.
 #include <boost/make_shared.hpp>
 #include <cstdio>
 #include <fstream>
@@ -44,6 +44,7 @@ int main(int argc, char** argv) try {
   const std::string modelFile = argv[1];
   CheckResultFile(modelFile);
   Classes training(argc - 2), test(argc - 2);
+  std::vector<std::string> columns;
   for (std::size_t c = 0; c < training.size(); ++c) {
     CClassificationModel::Rows rows;
     std::vector<std::string> header;
@@ -53,6 +54,11 @@ int main(int argc, char** argv) try {
                                ": rows of equally many numbers are expected, between blanks");
     }
     Check(code);
+    if (c == 0) columns = header;
+    if (header != columns) {
+      throw std::runtime_error(std::string(argv[c + 2]) + ": its header differs from that of " +
+                               argv[2]);
+    }
     for (std::size_t r = 0; r < rows.size(); ++r)
       (r % 2 == 0 ? training : test)[c].push_back(rows[r]);
   }
