@@ -43,7 +43,7 @@ int main(int argc, char** argv) {
     std::printf("%-12s %8g   %6.2f %% by mass\n", element->GetSym().c_str(), count,
                 100.0 * count * element->GetAveMass() / average);
   }
-  std::printf("\nmonoisotopic mass        %.6f\n",
+  std::printf("\nlightest isotopes        %.6f\n",
               properties.MonoisotopicMolecularWeight(molecule));
   std::printf("most abundant isotopes   %.6f\n", properties.MostProbMolecularWeight(molecule));
   std::printf("average mass             %.4f\n", average);
