@@ -29,6 +29,12 @@ inline void Check(int status) {
   throw std::runtime_error(name + ": " + message);
 }
 
+// The same where a file or a folder is read; `kind` tells what it should be.
+inline void CheckRead(int status, const std::string& name, const std::string& kind) {
+  if (status != ZELM::QTX::CQTXError::QTX_OK)
+    throw std::runtime_error(name + ": cannot be read as " + kind);
+}
+
 // Throws unless a file for results ends in .xml. A measurement that is named in its place is kept.
 inline void CheckResultFile(const std::string& fileName) {
   if (fileName.ends_with(".xml")) return;
@@ -59,7 +65,7 @@ inline Points ReadPoints(const std::string& fileName) {
     if ((words >> std::ws).eof()) continue;
     if (!(words >> x >> y) || !(words >> std::ws).eof()) {
       throw std::runtime_error(fileName + ", line " + std::to_string(number) +
-                               ": two numbers are expected");
+                               ": two numbers are expected, between blanks");
     }
     points.x.push_back(x);
     points.y.push_back(y);

@@ -46,19 +46,14 @@ int main(int argc, char** argv) try {
   Classes training(argc - 2), test(argc - 2);
   std::vector<std::string> columns;
   for (std::size_t c = 0; c < training.size(); ++c) {
+    const std::string table = argv[c + 2];
     CClassificationModel::Rows rows;
     std::vector<std::string> header;
-    const int code = read_table(argv[c + 2], rows, header, true);
-    if (code == CQTXError::UNKNOWN) {
-      throw std::runtime_error(std::string(argv[c + 2]) +
-                               ": rows of equally many numbers are expected, between blanks");
-    }
-    Check(code);
+    CheckRead(read_table(table, rows, header, true), table,
+              "a header and rows of equally many numbers between blanks");
     if (c == 0) columns = header;
-    if (header != columns) {
-      throw std::runtime_error(std::string(argv[c + 2]) + ": its header differs from that of " +
-                               argv[2]);
-    }
+    if (header != columns)
+      throw std::runtime_error(table + ": its header differs from that of " + argv[2]);
     for (std::size_t r = 0; r < rows.size(); ++r)
       (r % 2 == 0 ? training : test)[c].push_back(rows[r]);
   }

@@ -44,8 +44,9 @@ Spectrum ReadText(const std::string& fileName) {
 Spectrum ReadFolder(const std::string& folder) {
   Spectrum spectrum;
   CCalibrator* calibrator = nullptr;
-  Check(get_TOFbyIoTOF(folder.c_str(), "1", &spectrum.masses, &spectrum.intensities, &calibrator,
-                       true, /*raw=*/false));
+  const int status = get_TOFbyIoTOF(folder.c_str(), "1", &spectrum.masses, &spectrum.intensities,
+                                    &calibrator, true, /*raw=*/false);
+  CheckRead(status, folder, "an acquisition folder");
   spectrum.calibrator = *calibrator;
   delete calibrator;
   return spectrum;

@@ -104,10 +104,7 @@ int main(int argc, char** argv) try {
   } else if (argc == 3) {
     const double mass = NumberIn(argv[2]);
     std::ifstream file(argv[1]);
-    if (!file) throw std::runtime_error(std::string(argv[1]) + ": cannot be read");
-    if (peaks.GetPeaksFromXML(file) != CQTXError::QTX_OK) {
-      throw std::runtime_error(std::string(argv[1]) + ": is no peak list in XML");
-    }
+    CheckRead(peaks.GetPeaksFromXML(file), argv[1], "a peak list in XML");
     PrintBest(peaks, Candidates(mass));
   } else {
     throw std::runtime_error("usage: find_formula [PEAKS.xml M/Z]");

@@ -54,7 +54,7 @@ int main(int argc, char** argv) try {
   CQTXError::ERRORCODES error;
   const CYXNetCDFSSA reader(error, argv[1], ISpectraSeqAccess::LINE_SPECTRUM, nullptr,
                             CYXNetCDFSSA::kAllScans);
-  Check(error);
+  CheckRead(error, argv[1], "an ANDI-MS file");
 
   CSpectraSeqData run(&reader, 0);
   Check(run.Set_MassAccuracy(kMassAccuracy));
