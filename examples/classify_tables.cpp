@@ -38,7 +38,7 @@ void PrintDecisions(const char* title, const CClassificationModel& model, const 
 
 int main(int argc, char** argv) try {
   if (argc < 4) {
-    std::fprintf(stderr, "usage: classify_tables MODEL_TO_WRITE TABLE TABLE...\n");
+    std::fprintf(stderr, "usage: classify_tables MODEL_TO_WRITE.xml TABLE TABLE...\n");
     return 2;
   }
   const std::string modelFile = argv[1];
