@@ -80,7 +80,7 @@ inline Points ReadPoints(const std::string& fileName) {
 // Fourier-transform spectrum meet, a mass may come twice or step back by less than a point.
 inline ZELM::QTX::CCalibrator AxisLike(const std::vector<double>& masses) {
   if (masses.size() < 2) throw std::runtime_error("a spectrum has two points at least");
-  if (masses[0] <= 0.0 || masses[1] <= masses[0] ||
+  if (masses[0] <= 0.0 || masses[1] < masses[0] ||
       !std::equal(masses.begin() + 2, masses.end(), masses.begin(), std::greater())) {
     throw std::runtime_error("masses have to be positive and to ascend");
   }

@@ -2,6 +2,7 @@
 // program into the current folder. docs/spectrum.gnuplot draws them.
 //
 //   plot_spectrum spectrum.txt
+#include <filesystem>
 #include <iostream>
 #include <vector>
 
@@ -20,6 +21,11 @@ int main(int argc, char** argv) try {
   if (argc != 2) {
     std::cerr << "usage: plot_spectrum spectrum.txt\n";
     return 2;
+  }
+  for (const std::string result : {"plot_spectrum.dat", "plot_baseline.dat", "plot_peaks.dat"}) {
+    std::error_code isMissing;
+    if (std::filesystem::equivalent(argv[1], result, isMissing))
+      throw std::runtime_error(result + ": this program writes a result to that file");
   }
   auto [masses, intensities] = ReadPoints(argv[1]);
   CCalibrator calibrator = ExactAxisOf(masses);
