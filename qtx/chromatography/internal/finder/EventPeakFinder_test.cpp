@@ -420,6 +420,21 @@ TEST(EventPeakFinder, ZerosUpToAPeakAreItsBaseline) {
   }
 }
 
+TEST(EventPeakFinder, APeakAmongZerosIsNoNoiseAndNoiseBehindZerosIsNoPeak) {
+  for (const int strategy : {1, 2, 3}) {
+    for (const double sigma : {0.7, 1.0, 1.5}) {
+      SimulatedTrace trace(200, {ElutionProfile::OfHeight(100.3, sigma, 1e4)}, {}, 0.0);
+      for (double& y : trace.intensities) y = std::round(y);
+      EXPECT_EQ(Find(strategy, Parameter(), trace).GetCount(), 1u) << strategy << " " << sigma;
+    }
+    SimulatedTrace late(500, {}, {}, 10.0);
+    for (int i = 0; i < 500; ++i) {
+      late.intensities[i] = i < 300 ? 0.0 : std::max(late.intensities[i], 0.0);
+    }
+    EXPECT_EQ(Find(strategy, Parameter(), late).GetCount(), 0u) << strategy;
+  }
+}
+
 TEST(EventPeakFinder, OneCountIsTheNoiseWhereMostPointsHaveNone) {
   std::mt19937 random;
   SimulatedTrace ions(900, {ElutionProfile::OfHeight(450, 4, 100)}, {}, 0.0);
