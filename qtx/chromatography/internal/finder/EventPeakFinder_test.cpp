@@ -273,6 +273,22 @@ TEST(EventPeakFinder, ABaselineMayDriftBelowZero) {
   }
 }
 
+TEST(EventPeakFinder, PeaksBelowZeroHaveTheAreasThatTheyHaveAboveIt) {
+  Parameter parameter;
+  parameter.Set_Noise(9.0);  // an estimate begins with a guess from the level
+  const SimulatedTrace above = RowOfPeaks(1);
+  SimulatedTrace below = above;
+  for (double& y : below.intensities) y -= 2000.0;
+  for (const int strategy : {2, 3}) {
+    const auto expected = Find(strategy, parameter, above).GetResult();
+    const auto found = Find(strategy, parameter, below).GetResult();
+    ASSERT_EQ(found.size(), expected.size());
+    for (std::size_t i = 0; i < found.size(); ++i) {
+      EXPECT_NEAR(found[i].Get_Area(), expected[i].Get_Area(), 0.01 * 752.0) << strategy;
+    }
+  }
+}
+
 TEST(EventPeakFinder, ARisingBaselineIsNoPeakAndNoPartOfOne) {
   const struct {
     int points;
