@@ -33,6 +33,9 @@ struct tagPeakFinderResult;
 // Indices count the data points from 0, masses are m/z, and raw values are what the instrument
 // measures: flight times or frequencies.
 //
+// Linear and SELDI instruments often add an offset to all masses, which CTOFCalibrationConstants
+// lack: insulin may be 8 off, with success. CTOF2CalibrationConstants fit them from m/z 100 up.
+//
 // Masses at even distances take CLinearCalibrationConstants(first mass, distance).
 //
 // A calibrator is a value: copies are independent. It holds the calibration of one type, current

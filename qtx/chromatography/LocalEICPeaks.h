@@ -39,7 +39,7 @@ CFilterBase* CreateFilter(const CParameter* parameter, CFilterBase::E_FilterMode
 //   one for each piece, with its peak or the merged peaks. The chromatogram itself counts as not
 //   evaluated.
 // - No peak, fewer than minPoints points, or no regular trace (see BuildPaddedTrace). The
-//   chromatogram is described by its highest point.
+//   chromatogram is described by its highest point, and its area counts spectra, not time.
 //
 // False, with no record at all, when the finder fails or there are no points.
 bool EvaluateChromPeaks(CLocalEIC& chromatogram, CChromPeakFinder& finder,

@@ -273,6 +273,22 @@ TEST(EventPeakFinder, ABaselineMayDriftBelowZero) {
   }
 }
 
+TEST(EventPeakFinder, PeaksBelowZeroHaveTheAreasThatTheyHaveAboveIt) {
+  Parameter parameter;
+  parameter.Set_Noise(9.0);  // an estimate begins with a guess from the level
+  const SimulatedTrace above = RowOfPeaks(1);
+  SimulatedTrace below = above;
+  for (double& y : below.intensities) y -= 2000.0;
+  for (const int strategy : {2, 3}) {
+    const auto expected = Find(strategy, parameter, above).GetResult();
+    const auto found = Find(strategy, parameter, below).GetResult();
+    ASSERT_EQ(found.size(), expected.size());
+    for (std::size_t i = 0; i < found.size(); ++i) {
+      EXPECT_NEAR(found[i].Get_Area(), expected[i].Get_Area(), 0.01 * 752.0) << strategy;
+    }
+  }
+}
+
 TEST(EventPeakFinder, ARisingBaselineIsNoPeakAndNoPartOfOne) {
   const struct {
     int points;
@@ -417,6 +433,21 @@ TEST(EventPeakFinder, ZerosUpToAPeakAreItsBaseline) {
     const auto found = Find(strategy, Parameter(), trace).GetResult();
     ASSERT_EQ(found.size(), 1u);
     EXPECT_NEAR(found[0].Get_Area(), 250000.0, 0.01 * 250000.0) << strategy;
+  }
+}
+
+TEST(EventPeakFinder, APeakAmongZerosIsNoNoiseAndNoiseBehindZerosIsNoPeak) {
+  for (const int strategy : {1, 2, 3}) {
+    for (const double sigma : {0.7, 1.0, 1.5}) {
+      SimulatedTrace trace(200, {ElutionProfile::OfHeight(100.3, sigma, 1e4)}, {}, 0.0);
+      for (double& y : trace.intensities) y = std::round(y);
+      EXPECT_EQ(Find(strategy, Parameter(), trace).GetCount(), 1u) << strategy << " " << sigma;
+    }
+    SimulatedTrace late(500, {}, {}, 10.0);
+    for (int i = 0; i < 500; ++i) {
+      late.intensities[i] = i < 300 ? 0.0 : std::max(late.intensities[i], 0.0);
+    }
+    EXPECT_EQ(Find(strategy, Parameter(), late).GetCount(), 0u) << strategy;
   }
 }
 

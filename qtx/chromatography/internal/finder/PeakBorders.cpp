@@ -277,9 +277,8 @@ void PeakBorders::PlaceOnHull(const Segment& segment) {
       return foot;
     }
     const std::int64_t inner = i - outward;
-    const bool isInnerNearer =
-        window.first <= inner && inner <= window.last &&
-        std::abs(m_y[inner]) - m_baseline[inner] < std::abs(m_y[i] - m_baseline[i]);
+    const bool isInnerNearer = window.first <= inner && inner <= window.last &&
+                               m_y[inner] - m_baseline[inner] < std::abs(m_y[i] - m_baseline[i]);
     return isInnerNearer ? inner : i;
   });
   constexpr double kPartOfWidth = 0.15;

@@ -207,10 +207,18 @@ double RunningNoise::Estimate(const FinderSettings& settings, Chromatogram& trac
   if (settings.noise) {
     return MeanOverTime(*settings.noise, trace.times[range.first], trace.times[range.last]);
   }
-  return settings.AtLeastMinimal(settings.rules.runningNoise ==
-                                         FinderRules::RunningNoise::kThirdDifferences
-                                     ? m_differences.Follow(trace.residuals, range)
-                                     : SlidingNoise(m_sliding, trace.residuals, range));
+  if (settings.rules.runningNoise != FinderRules::RunningNoise::kThirdDifferences) {
+    return settings.AtLeastMinimal(SlidingNoise(m_sliding, trace.residuals, range));
+  }
+  double noise = m_differences.Follow(trace.residuals, range);
+  // A peak that is alone among zeros has all the residuals, and would pass for the noise. Where the
+  // smoothing width is its standard deviation, it has fewer than this even with a million counts.
+  constexpr std::int64_t kWidthsOfPeak = 15;
+  const std::int64_t count = m_differences.Count();
+  if (2 * count < range.Count() && count < kWidthsOfPeak * settings.smoothingWidth) {
+    noise = std::min(noise, Guess(settings, trace, range));
+  }
+  return settings.AtLeastMinimal(noise);
 }
 
 // The smallest intensity is one count of a trace that comes down to zero. In any other trace it is

@@ -19,6 +19,7 @@ class ThirdDifferenceNoise {
   // The noise of the points of the range but the last; 0 with fewer than eight that count. A range
   // that begins where the one before did continues it.
   double Follow(const std::vector<double>& residuals, PointRange range);
+  std::int64_t Count() const { return std::ssize(m_values); }  // of the residuals that count
   void Restart() { m_first = -1; }
 
  private:
