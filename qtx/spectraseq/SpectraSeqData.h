@@ -20,8 +20,9 @@ class CTraceArraySSA;
 // - PROFILE_SPECTRUM is laid on an even axis whose step is the mass accuracy, even if all spectra
 //   have the same masses. Each point takes the strongest intensity within a step. Gaps of two
 //   points and more count as zeros that an export has left out.
-// - The lines of LINE_SPECTRUM are gathered into clusters, whose centres are the axis. A line joins
-//   a cluster that is nearer than the mass accuracy, and so do clusters that drift together.
+// - The lines of LINE_SPECTRUM are gathered into clusters. Their centres are the axis, or the
+//   masses of their strong lines where these lie elsewhere. A line joins a cluster that is nearer
+//   than the mass accuracy, and so do clusters that drift together.
 //
 // The axis is built by the first getter that needs it, so set the mass accuracy before. Profile
 // spectra stay with their reader, which belongs to the caller and must outlive the store and its
