@@ -65,10 +65,10 @@ class CSpectraSeqData {
   CSpectraSeqData& operator=(const CSpectraSeqData& other);
   virtual ~CSpectraSeqData();
 
-  // Attaches a run of at least one spectrum. Unless loadFlags is 0 the reader is asked what its
-  // spectra have in common; a run of CONST_PROFILE_SPECTRUM needs that, and gives
-  // SPECTRASEQDATA_NOIMPL otherwise. While no run could be read yet, the code stays
-  // SPECTRASEQDATA_NOTINIT.
+  // Attaches a run of at least one spectrum; one that has grown has to be attached again. Unless
+  // loadFlags is 0 the reader is asked what its spectra have in common; a run of
+  // CONST_PROFILE_SPECTRUM needs that, and gives SPECTRASEQDATA_NOIMPL otherwise. While no run
+  // could be read yet, the code stays SPECTRASEQDATA_NOTINIT.
   ERRORCODES Set_SpectraSeqAccess(const ISpectraSeqAccess* reader, unsigned int loadFlags);
   // A run that is held in memory: traces[k][i] is the intensity at x[k] and times[i].
   ERRORCODES Set_Data(const std::vector<double>& times, const std::vector<double>& x,
