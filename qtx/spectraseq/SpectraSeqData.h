@@ -20,8 +20,9 @@ class CTraceArraySSA;
 // - PROFILE_SPECTRUM is laid on an even axis whose step is the mass accuracy, even if all spectra
 //   have the same masses. Each point takes the strongest intensity within a step. Gaps of two
 //   points and more count as zeros that an export has left out.
-// - The lines of LINE_SPECTRUM are gathered into clusters, whose centres are the axis. A line joins
-//   a cluster that is nearer than the mass accuracy, and so do clusters that drift together.
+// - The lines of LINE_SPECTRUM are gathered into clusters. Their centres are the axis, or the
+//   masses of their strong lines where these lie elsewhere. A line joins a cluster that is nearer
+//   than the mass accuracy, and so do clusters that drift together.
 //
 // The axis is built by the first getter that needs it, so set the mass accuracy before. Profile
 // spectra stay with their reader, which belongs to the caller and must outlive the store and its
@@ -64,10 +65,10 @@ class CSpectraSeqData {
   CSpectraSeqData& operator=(const CSpectraSeqData& other);
   virtual ~CSpectraSeqData();
 
-  // Attaches a run of at least one spectrum. Unless loadFlags is 0 the reader is asked what its
-  // spectra have in common; a run of CONST_PROFILE_SPECTRUM needs that, and gives
-  // SPECTRASEQDATA_NOIMPL otherwise. While no run could be read yet, the code stays
-  // SPECTRASEQDATA_NOTINIT.
+  // Attaches a run of at least one spectrum; one that has grown has to be attached again. Unless
+  // loadFlags is 0 the reader is asked what its spectra have in common; a run of
+  // CONST_PROFILE_SPECTRUM needs that, and gives SPECTRASEQDATA_NOIMPL otherwise. While no run
+  // could be read yet, the code stays SPECTRASEQDATA_NOTINIT.
   ERRORCODES Set_SpectraSeqAccess(const ISpectraSeqAccess* reader, unsigned int loadFlags);
   // A run that is held in memory: traces[k][i] is the intensity at x[k] and times[i].
   ERRORCODES Set_Data(const std::vector<double>& times, const std::vector<double>& x,

@@ -237,7 +237,8 @@ TEST(SpectraSeqData, GathersLinesIntoClusters) {
       {{{100, 100.3}, {100.3}, {100.12}}, {100, 100.24}},  // the trace that goes on wins
       {{{100, 100.3}, {100.3}, {}, {}, {}, {}, {}, {100.12}}, {100.06, 100.3}},  // then the nearer
       {{{100}, {100.2}, {100.31}, {100.38}}, {100.17}},
-      {{{100, 101}, {100.24}, {100.15}}, {100.13, 101}},  // drifted together
+      // Drifted together to 100 and 100.195, whose lines have intensities of 100 and 200.39.
+      {{{100, 101}, {100.24}, {100.15}}, {100 + 0.195 * 200.39 / 300.39, 101}},
       {{{300, NAN, 100, 200}, {200.1, INFINITY, 100.1}}, {100.05, 200.05, 300}},
   };
   for (const auto& [masses, axis] : cases) {
@@ -262,6 +263,16 @@ TEST(SpectraSeqData, KeepsTheTraceOfAnIonWhoseMassScatters) {
   Values found;
   data.Get_Trace(0, found);
   EXPECT_EQ(found, trace);
+}
+
+TEST(SpectraSeqData, FindsAnIonAtItsMassAmongManyWeakLines) {
+  for (const double weak : {1.0, 0.0, -1.0, double(NAN)}) {
+    HostRun run(kLines, {{0, {100}, {1000}}});
+    for (int i = 1; i < 20; ++i)
+      run.spectra.push_back({double(i), {i < 10 ? 100.2 : 99.9}, {weak}});
+    const Data data(&run, 0);
+    EXPECT_EQ(At(data, 0, {100}, Data::REPLACE_BY_NEAREST), Values{1000}) << weak;
+  }
 }
 
 TEST(SpectraSeqData, FindsEveryLineAmongManyClusters) {

@@ -192,6 +192,7 @@ class CSpectraSeqOpCalibParameter
   bool Get_InverseMassWidth(double& inverseWidth) const {
     return m_own.inverseWidth.Get(inverseWidth);
   }
+  // Once set, only spectra in which four calibrants are found are corrected.
   bool Set_MinMassWidthPPM(double leastPPM) {
     return m_own.leastPPM.SetIf(leastPPM > 0.0, leastPPM);
   }

@@ -1,6 +1,7 @@
 #include "qtx/spectraseq/internal/stores/MassClusters.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -31,7 +32,9 @@ void MassClusters::SplitBlock() {
   m_blocks.insert(m_blocks.begin() + m_block + 1, std::move(upperHalf));
 }
 
-unsigned int MassClusters::Place(double mass, unsigned int spectrum) {
+unsigned int MassClusters::Place(double mass, double intensity, unsigned int spectrum) {
+  // Sums of such weights neither vanish nor overflow. NaN counts as the least.
+  const double weight = std::max(1e-200, std::min(intensity, 1e200));
   SeekBlock(mass);
   Block& block = m_blocks[m_block];
   const auto next = std::ranges::lower_bound(block, mass, {}, &Cluster::centre);
@@ -40,10 +43,10 @@ unsigned int MassClusters::Place(double mass, unsigned int spectrum) {
                    : m_block > 0         ? &m_blocks[m_block - 1].back()
                                          : nullptr;
   if (Cluster* chosen = Choose(below, above, mass, spectrum)) {
-    Join(*chosen, mass, spectrum);
+    Join(*chosen, mass, weight, spectrum);
     return chosen->number;
   }
-  block.insert(next, {mass, mass, mass, 1, spectrum, m_count});
+  block.insert(next, {mass, mass, mass, mass, weight, 1, spectrum, m_count});
   if (block.size() > kLargestBlock) SplitBlock();
   return m_count++;
 }
@@ -63,31 +66,36 @@ MassClusters::Cluster* MassClusters::Choose(Cluster* below, Cluster* above, doub
 }
 
 // The centre follows the mean only while all lines stay within the tolerance of it.
-void MassClusters::Join(Cluster& cluster, double mass, unsigned int spectrum) const {
+void MassClusters::Join(Cluster& cluster, double mass, double weight, unsigned int spectrum) const {
   const double mean = (cluster.lines * cluster.centre + mass) / (cluster.lines + 1.0);
   cluster.lowest = std::min(cluster.lowest, mass);
   cluster.highest = std::max(cluster.highest, mass);
   if (mean - cluster.lowest < m_tolerance && cluster.highest - mean < m_tolerance)
     cluster.centre = mean;
+  cluster.weight += weight;
+  cluster.weightedMean += (mass - cluster.weightedMean) * weight / cluster.weight;
   ++cluster.lines;
   cluster.lastSpectrum = spectrum;
 }
 
-// The clusters of one ion may have drifted together since they were opened. They share a point,
-// which is the mean of their centres, weighted by their lines.
+// The weak lines of a background are many, and may pull a centre away from its ion, whose strong
+// lines tell the mass then. The clusters of one ion may also have drifted together since they were
+// opened, and share their mean by intensity. A point never moves down, so that the axis ascends.
 void MassClusters::GetAxis(std::vector<double>& axis,
                            std::vector<unsigned int>& pointOfNumber) const {
   axis.clear();
   pointOfNumber.resize(m_count);
-  double lines = 0.0;  // at the last point
+  double weight = 0.0;  // at the last point
   for (const Block& block : m_blocks) {
     for (const Cluster& cluster : block) {
-      if (axis.empty() || !(cluster.centre - axis.back() < m_tolerance)) {
-        axis.push_back(cluster.centre);
-        lines = 0.0;
+      const bool isPulled = std::abs(cluster.weightedMean - cluster.centre) >= m_tolerance / 4.0;
+      const double mass = isPulled ? cluster.weightedMean : cluster.centre;
+      if (axis.empty() || !(mass - axis.back() < m_tolerance)) {
+        axis.push_back(mass);
+        weight = 0.0;
       }
-      lines += cluster.lines;
-      axis.back() += (cluster.centre - axis.back()) * cluster.lines / lines;
+      weight += cluster.weight;
+      axis.back() += std::max(0.0, mass - axis.back()) * cluster.weight / weight;
       pointOfNumber[cluster.number] = axis.size() - 1;
     }
   }

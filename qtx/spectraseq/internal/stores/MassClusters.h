@@ -12,7 +12,7 @@ class MassClusters {
 
   // Lets a line of finite mass join a cluster or open one, and returns the number of that cluster.
   // Clusters are numbered as they are opened.
-  unsigned int Place(double mass, unsigned int spectrum);
+  unsigned int Place(double mass, double intensity, unsigned int spectrum);
 
   // The points of the axis, which ascend and lie at least the tolerance apart, and for each number
   // of a cluster the index of its point.
@@ -21,6 +21,7 @@ class MassClusters {
  private:
   struct Cluster {
     double centre, lowest, highest;
+    double weightedMean, weight;  // by the intensities of the lines
     unsigned int lines;
     unsigned int lastSpectrum;  // that added a line
     unsigned int number;
@@ -28,7 +29,7 @@ class MassClusters {
   using Block = std::vector<Cluster>;
 
   Cluster* Choose(Cluster* below, Cluster* above, double mass, unsigned int spectrum) const;
-  void Join(Cluster& cluster, double mass, unsigned int spectrum) const;
+  void Join(Cluster& cluster, double mass, double weight, unsigned int spectrum) const;
   void SeekBlock(double mass);
   void SplitBlock();
 

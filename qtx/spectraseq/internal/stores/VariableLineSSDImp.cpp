@@ -20,8 +20,8 @@ CQTXError::ERRORCODES CVariableLineSSDImp::BuildAxis(double tolerance) {
     lines.points.reserve(x.size());
     lines.intensities.reserve(x.size());
     for (const unsigned int k : OrderOfMasses(x)) {
-      lines.points.push_back(clusters.Place(x[k], i));
       lines.intensities.push_back(x.size() == y.size() ? y[k] : 0.0);
+      lines.points.push_back(clusters.Place(x[k], lines.intensities.back(), i));
     }
     return CQTXError::QTX_OK;
   };

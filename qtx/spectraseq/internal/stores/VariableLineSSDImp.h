@@ -4,8 +4,8 @@
 
 namespace ZELM::QTX {
 
-// The store of line spectra. Its axis is the centres of the clusters of all lines, and a spectrum
-// has there the intensity of its strongest line in the cluster, or 0. A spectrum that could not be
+// The store of line spectra. Its axis has a point for each cluster of lines, and a spectrum has
+// there the intensity of its strongest line in the cluster, or 0. A spectrum that could not be
 // loaded, or whose masses and intensities differ in number, is 0 throughout.
 class CVariableLineSSDImp : public internal::VariableAxisStore {
  public:
