@@ -6,6 +6,7 @@
 #include "qtx/classification/Classification.h"
 #include "qtx/foundation/internal/Numbers.h"
 #include "qtx/foundation/internal/PlainNumbers.h"
+#include "qtx/foundation/xml/internal/XmlElements.h"
 
 namespace ZELM::QTX {
 namespace {
@@ -55,7 +56,7 @@ class Table {
     m_file << number << m_separator << c + 1 << m_separator << subClass << m_separator;
     const std::size_t count = std::min(areas.size(), peaks ? peaks->Size() : areas.size());
     WriteFeatures(count, [&](std::size_t f, const Quantity& column) {
-      m_file << (column.ofPeak ? peaks->GetResultRef()[f].*column.ofPeak : areas[f]);
+      WriteValue(column.ofPeak ? peaks->GetResultRef()[f].*column.ofPeak : areas[f]);
     });
   }
 
@@ -77,6 +78,15 @@ class Table {
       }
     }
     m_file << '\n';
+  }
+
+  // Other programs know "inf" and "nan", but not the words of stored documents.
+  void WriteValue(double value) {
+    if (std::isfinite(value)) {
+      m_file << internal::StoredDouble(value, m_file.precision());
+    } else {
+      m_file << value;
+    }
   }
 
   void WriteMass(double mass) {

@@ -154,11 +154,12 @@ TEST_F(Classification, TellsWhatIsMissing) {
 TEST_F(Classification, ExportsItsOwnAndPreparedVectors) {
   const std::vector<unsigned int> subClasses = {7};
   classification.Add_PreparedData({{1.0, 2.5}}, nullptr);
-  classification.Add_PreparedData({{3.0, 4.0}, {5.0, 6.00006}}, &subClasses);
+  classification.Add_PreparedData({{3.0, 4.0}, {5.0, 6.00006}, {0.000025, INFINITY}}, &subClasses);
   Export parameter;
   EXPECT_EQ(Exported(parameter),
             "No; Class; SubClass; A_0; ; A_1; \n0; 1; 1; 1.0000; ; 2.5000; \n"
-            "A_0; ; A_1; \n0; 2; 7; 3.0000; ; 4.0000; \n1; 2; 1; 5.0000; ; 6.0001; \n");
+            "A_0; ; A_1; \n0; 2; 7; 3.0000; ; 4.0000; \n1; 2; 1; 5.0000; ; 6.0001; \n"
+            "2; 2; 1; 0.000025; ; inf; \n");
   std::ofstream closed, full("/dev/full");
   EXPECT_EQ(classification.ExportData(parameter, closed), CQTXError::UNKNOWN);
   EXPECT_EQ(classification.ExportData(parameter, full), CQTXError::UNKNOWN);

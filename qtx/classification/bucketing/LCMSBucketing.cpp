@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <ranges>
 
 #include "qtx/classification/internal/SpectraLoop.h"
@@ -214,10 +213,8 @@ void LCMSBucketing::Collect(double time, const std::vector<double>& masses,
   }
   ExcludedMasses excluded(m_parameters.m_cells, time);
 
-  // A peak stays in the column of the one before it as long as it can, also on its upper edge. The
-  // peaks of a column enter the grid together.
+  // The peaks of a column enter the grid together.
   unsigned int column = 0;
-  double lowerEdge = std::numeric_limits<double>::infinity();
   Spread inMass;
   const auto leaveColumn = [&] {
     inTime.Around(row, grid.size(), [&](std::size_t r, double share) {
@@ -230,12 +227,12 @@ void LCMSBucketing::Collect(double time, const std::vector<double>& masses,
   for (std::size_t i = 0; i < masses.size(); ++i) {
     const double mass = masses[i], intensity = intensities[i];
     if (!(intensity > 0.0) || !columns.Admits(mass) || excluded.Contains(mass)) continue;
-    if (mass < lowerEdge || mass > lowerEdge + columns.step) {
+    if (const unsigned int next = columns.IndexOf(mass); next != column) {
       leaveColumn();
-      column = columns.IndexOf(mass);
-      lowerEdge = edges[column];
+      column = next;
     }
     if (settings.useKernel) {
+      const double lowerEdge = edges[column];
       inMass.Add(intensity, (mass - lowerEdge) * kernelsPerMass,
                  (lowerEdge + columns.step - mass) * kernelsPerMass);
     } else {

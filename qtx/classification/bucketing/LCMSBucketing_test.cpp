@@ -58,6 +58,14 @@ TEST_F(Bucketing, AgreesWithAPlainLoop) {
   EXPECT_EQ(Run(), expected);
 }
 
+TEST_F(Bucketing, EachNominalMassHasAColumnOfItsOwn) {
+  parameters.SetMinimalMass(73);
+  parameters.SetMaximalMass(77);
+  parameters.SetMassIntervalWidth(1);
+  run.spectra = {{1.0, {73, 74, 75, 76}, {100, 10, 8, 4}}};
+  EXPECT_THAT(Run()[0], ElementsAre(100, 10, 8, 4));
+}
+
 TEST_F(Bucketing, AKernelSharesAPeakAmongFourBuckets) {
   parameters.SetKernelizingUsage(true);
   run.spectra = {{2.0, {20.0}, {4.0}}, {3.0, {25.0}, {100.0}}, {5.5, {37.5}, {16.0}}};

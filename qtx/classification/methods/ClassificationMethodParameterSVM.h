@@ -64,7 +64,8 @@ class CClassificationMethodParameterSVMLinear
   void Set_TypeOfSolver(E_SVM_OPTIMIZER_TYPE solver) { m_solver = solver; }
   E_SVM_OPTIMIZER_TYPE Get_TypeOfSolver() const { return m_solver; }
   // The cost of a training vector on the wrong side of the margin. By default it follows from the
-  // spread of the vectors, and the quadratic program lets sides of unequal size weigh the same.
+  // spread of the vectors, and the quadratic program lets sides of unequal size weigh the same. A
+  // cost of 1 does better where features of deviation 1 all rise and fall together.
   void Set_ConstantK(double cost) { m_constantK = cost; }
   double Get_ConstantK() const { return m_constantK; }
 
@@ -101,7 +102,9 @@ class CClassificationMethodParameterSVMLinear
 
   // Keeps a copy; SVM_CLASSIFIER needs none and takes null. At first centroids decide in the best
   // columns. Their size is always found automatically. Significance scores give no coordinates, so
-  // that TRANSFORMED_DATA then means BEST_COLUMNS.
+  // that TRANSFORMED_DATA then means BEST_COLUMNS. With twenty times as many features as training
+  // vectors, most of them noise, centroids of TRANSFORMED_DATA refuse most new vectors; neighbours
+  // or BEST_COLUMNS know most.
   void Set_ClusteringParameter(const CClusteringParameter* parameter,
                                E_KORVANT_BASIS_OF_CLUSTERING basis) {
     m_clustering = internal::CopyOrNone(parameter);
