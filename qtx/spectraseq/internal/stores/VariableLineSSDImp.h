@@ -4,9 +4,9 @@
 
 namespace ZELM::QTX {
 
-// The store of line spectra. Its axis has a point for each cluster of lines, and a spectrum has
-// there the intensity of its strongest line in the cluster, or 0. A spectrum that could not be
-// loaded, or whose masses and intensities differ in number, is 0 throughout.
+// The store of line spectra. Each point of its axis is a cluster of lines, or several that drifted
+// together, and a spectrum has there the intensity of its strongest line in them, or 0. A spectrum
+// that could not be loaded, or whose masses and intensities differ in number, is 0 throughout.
 class CVariableLineSSDImp : public internal::VariableAxisStore {
  public:
   explicit CVariableLineSSDImp(const CSpectraSeqAccess* access) : VariableAxisStore(access) {}
