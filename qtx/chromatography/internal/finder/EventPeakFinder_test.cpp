@@ -451,6 +451,25 @@ TEST(EventPeakFinder, APeakAmongZerosIsNoNoiseAndNoiseBehindZerosIsNoPeak) {
   }
 }
 
+TEST(EventPeakFinder, AMillionCountsAmongZerosAreOnePeakAtTheNarrowestSmoothing) {
+  Parameter parameter;
+  parameter.Set_SmoothingWidth(1);
+  SimulatedTrace trace(200, {ElutionProfile::OfHeight(100.3, 1.0, 1e6)}, {}, 0.0);
+  for (double& y : trace.intensities) y = std::round(y);
+  for (const int strategy : {1, 2, 3}) {
+    EXPECT_EQ(Find(strategy, parameter, trace).GetCount(), 1u) << strategy;
+  }
+}
+
+TEST(EventPeakFinder, ALowMinimalNoiseMakesNoPeaksOfScatteredIons) {
+  Parameter parameter;
+  parameter.Set_MinimalNoise(1.0);
+  SimulatedTrace ions(100, {}, {}, 0.0);
+  ions.intensities[30] = 12000.0;
+  ions.intensities[70] = 15000.0;
+  EXPECT_EQ(Find(3, parameter, ions).GetCount(), 0u);
+}
+
 TEST(EventPeakFinder, OneCountIsTheNoiseWhereMostPointsHaveNone) {
   std::mt19937 random;
   SimulatedTrace ions(900, {ElutionProfile::OfHeight(450, 4, 100)}, {}, 0.0);

@@ -173,7 +173,9 @@ bool RunningNoise::Update(const FinderSettings& settings, Chromatogram& trace,
     const bool isShort = segment == open && range.Count() < kEnoughPoints && !settings.noise;
     m_endsWithGuess = isShort && !(settings.minimalNoise > 0.0);
     noise = isShort ? 0.0 : Estimate(settings, trace, range);
-    if (!(noise > 0.0)) noise = Guess(settings, trace, range);
+    if (!(noise > 0.0)) {
+      noise = settings.minimalNoise > 0.0 ? *settings.minimalNoise : Guess(trace, range);
+    }
   }
   return true;
 }
@@ -214,18 +216,17 @@ double RunningNoise::Estimate(const FinderSettings& settings, Chromatogram& trac
   // A peak that is alone among zeros has all the residuals, and would pass for the noise. Where the
   // smoothing width is its standard deviation, it has fewer than this even with a million counts.
   constexpr std::int64_t kWidthsOfPeak = 15;
+  const std::int64_t width = trace.WindowLength() / 2;
   const std::int64_t count = m_differences.Count();
-  if (2 * count < range.Count() && count < kWidthsOfPeak * settings.smoothingWidth) {
-    noise = std::min(noise, Guess(settings, trace, range));
+  if (2 * count < range.Count() && count < kWidthsOfPeak * width) {
+    noise = std::min(noise, Guess(trace, range));
   }
   return settings.AtLeastMinimal(noise);
 }
 
 // The smallest intensity is one count of a trace that comes down to zero. In any other trace it is
 // the baseline, which no slope may ever reach; there the first step above it takes its place.
-double RunningNoise::Guess(const FinderSettings& settings, const Chromatogram& trace,
-                           PointRange range) {
-  if (settings.minimalNoise > 0.0) return *settings.minimalNoise;
+double RunningNoise::Guess(const Chromatogram& trace, PointRange range) {
   if (range.first != m_guessedFrom.first) {
     m_guessedFrom = {range.first, range.first - 1};
     m_smallestIntensity = m_lowest = m_nextLowest = kUnknown;

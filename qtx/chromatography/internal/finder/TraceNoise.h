@@ -54,7 +54,7 @@ class RunningNoise {
   void RestartEstimates();
   bool UpdateAtOnce(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
   double Estimate(const FinderSettings& settings, Chromatogram& trace, PointRange range);
-  double Guess(const FinderSettings& settings, const Chromatogram& trace, PointRange range);
+  double Guess(const Chromatogram& trace, PointRange range);
 
   std::vector<double> m_noise;
   bool m_endsWithGuess = false;
