@@ -49,6 +49,9 @@ namespace ZELM::QTX {
 // shows the molecule at a neighbouring charge as well, and else report its peaks as several singly
 // charged patterns. A neighbour of higher charge counts only when it is the weaker one.
 //
+// SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS fit no peak wider than 1 m/z. Where points lie farther
+// apart than that, heights come out several times too large.
+//
 // In an ion trap the least noise is that of single ions, unless Set_HalvornAnalyticalNoise or
 // Set_HalvornElectronicNoise gives it. Where nothing tells of them it is 100 counts; in percent or
 // scaled to 1 it follows from the lower half of the points, where no peaks are.
