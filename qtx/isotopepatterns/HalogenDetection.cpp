@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <numeric>
 
@@ -125,6 +126,18 @@ CQTXError::ERRORCODES ReadLines(const CBasePeakFinderResult& peaks, std::vector<
   return CQTXError::QTX_OK;
 }
 
+// A Fourier transform leaves side lobes beside strong peaks, which would pass for isotopes.
+void DropSideLobes(std::vector<Line>& lines) {
+  constexpr double kReach = 0.03, kHighest = 0.1;  // in m/z, and as a share of the peak
+  const auto isFarBelow = [](double mz, double other) { return mz + kReach < other; };
+  std::vector<Line> peaks;
+  std::ranges::copy_if(lines, std::back_inserter(peaks), [&](const Line& line) {
+    const auto near = std::ranges::equal_range(lines, line.mz, isFarBelow, &Line::mz);
+    return line.intensity >= kHighest * std::ranges::max(near, {}, &Line::intensity).intensity;
+  });
+  lines = std::move(peaks);
+}
+
 // The distances of one and of two mass units from a peak, within the tolerance there.
 class Steps {
  public:
@@ -169,16 +182,30 @@ std::size_t FindMonoisotopic(const std::vector<Line>& lines, std::size_t stronge
   return candidate;
 }
 
-// The lines at steps of one mass unit from a line on; null where a single one is missing.
+// The lines at steps of one mass unit from a line on; null where a single one is missing. Of
+// several at a step it is the one nearest to the heavy halogens, or to a carbon-13 above them.
 std::vector<Line*> CollectPattern(std::vector<Line>& lines, std::size_t monoisotopic,
                                   const CPatternDetectionParameter& parameter) {
+  constexpr double kHeavyHalogen = 1.9975, kCarbon13 = 1.00335;  // above the light isotope
   std::vector<Line*> pattern = {&lines[monoisotopic]};
   for (std::size_t k = monoisotopic + 1; k < lines.size(); ++k) {
-    const Steps steps(parameter, pattern.back()->mz);
-    const double distance = lines[k].mz - pattern.back()->mz;
+    const double last = pattern.back()->mz;
+    const Steps steps(parameter, last);
+    const double distance = lines[k].mz - last;
     if (steps.ExceedTwo(distance)) break;
-    if (lines[k].isUsed || !(steps.Are(1, distance) || steps.Are(2, distance))) continue;
-    if (!steps.Are(1, distance)) pattern.push_back(nullptr);
+    const int step = steps.Are(1, distance) ? 1 : 2;
+    if (lines[k].isUsed || !steps.Are(step, distance)) continue;
+    if (step == 2) pattern.push_back(nullptr);
+    const int position = static_cast<int>(pattern.size());
+    const double expected =
+        lines[monoisotopic].mz + position / 2 * kHeavyHalogen + position % 2 * kCarbon13;
+    const auto end = std::find_if(lines.begin() + k, lines.end(), [&](const Line& line) {
+      return !steps.Are(step, line.mz - last);
+    });
+    const auto errorOf = [&](const Line& line) {
+      return line.isUsed ? HUGE_VAL : std::abs(line.mz - expected);
+    };
+    k = std::ranges::min_element(lines.begin() + k, end, {}, errorOf) - lines.begin();
     pattern.push_back(&lines[k]);
   }
   return pattern;
@@ -268,13 +295,14 @@ CQTXError::ERRORCODES CHalogenDetection::AnalyzeLineSpectrum(const CBasePeakFind
   std::vector<Line> lines;
   const CQTXError::ERRORCODES status = ReadLines(peaks, lines);
   if (status != CQTXError::QTX_OK || lines.size() < kLeastPeaks) return status;
+  const double weakest = std::ranges::min(lines, {}, &Line::intensity).intensity;
+  DropSideLobes(lines);
 
   std::vector<std::size_t> order(lines.size());
   std::iota(order.begin(), order.end(), std::size_t{0});
   std::ranges::stable_sort(order, {}, [&](std::size_t i) { return lines[i].intensity; });
-  const double threshold =
-      std::max(m_parameter.Get_IntensityThreshold(),
-               m_parameter.Get_RelativeIntensityThreshold() * lines[order[0]].intensity);
+  const double threshold = std::max(m_parameter.Get_IntensityThreshold(),
+                                    m_parameter.Get_RelativeIntensityThreshold() * weakest);
   const double snThreshold = m_parameter.Get_SNThreshold();
   const auto isStrong = [&](const Line* line) {
     return line && line->intensity > threshold && line->snRatio > snThreshold;

@@ -46,6 +46,26 @@ TEST(HalogenDetection, ItsModelsAreTheProductsOfTheAbundances) {
   EXPECT_THAT(model, testing::Pointwise(testing::DoubleNear(1e-12), br2Cl));
 }
 
+// One pattern from the first line on, or none without halogens.
+void ExpectHalogens(const std::string& halogens, const internal::LineList& lines) {
+  CPeakFinderResult peaks;
+  for (std::size_t k = lines.size(); k-- > 0;) {
+    tagPeakFinderResult& peak = peaks.GetResultRef().emplace_back();
+    peak.Set_Mass(lines.masses[k]);
+    peak.Set_Intensity(lines.intensities[k]);
+  }
+  std::vector<CHalogenHits> hits;
+  ASSERT_EQ(CHalogenDetection().AnalyzeLineSpectrum(peaks, hits, 0), CQTXError::QTX_OK);
+  ASSERT_EQ(hits.size(), halogens.empty() ? 0u : 1u) << halogens;
+  if (hits.empty()) return;
+  std::string assignment;
+  std::vector<double> masses;
+  hits[0].Get_Assignment(assignment);
+  hits[0].Get_Masses(masses);
+  EXPECT_EQ(assignment, halogens);
+  EXPECT_EQ(masses[0], lines.masses[0]);
+}
+
 TEST(HalogenDetection, NamesTheHalogensOfCompoundsInAListOfAnyOrder) {
   std::vector<std::string> formulas;
   CHalogenDetection().GetFormulas(formulas);
@@ -53,22 +73,15 @@ TEST(HalogenDetection, NamesTheHalogensOfCompoundsInAListOfAnyOrder) {
   formulas.push_back("Cl6");
   for (const std::string& halogens : formulas) {
     const internal::LineList lines = internal::PatternOf("C18H12" + halogens, 1);
-    CPeakFinderResult peaks;
-    for (std::size_t k = lines.size(); k-- > 0;) {
-      tagPeakFinderResult& peak = peaks.GetResultRef().emplace_back();
-      peak.Set_Mass(lines.masses[k]);
-      peak.Set_Intensity(lines.intensities[k]);
+    internal::LineList crowded = lines;  // by side lobes, and by another ion below M+2
+    for (std::size_t k = 0; k < lines.size(); ++k) {
+      for (const double offset : {-0.004, 0.004})
+        crowded.Add(lines.masses[k] + offset, 0.01 * lines.intensities[k]);
     }
-    std::vector<CHalogenHits> hits;
-    ASSERT_EQ(CHalogenDetection().AnalyzeLineSpectrum(peaks, hits, 0), CQTXError::QTX_OK);
-    ASSERT_EQ(hits.size(), halogens.empty() ? 0u : 1u) << halogens;
-    if (hits.empty()) continue;
-    std::string assignment;
-    std::vector<double> masses;
-    hits[0].Get_Assignment(assignment);
-    hits[0].Get_Masses(masses);
-    EXPECT_EQ(assignment, halogens == "Cl6" ? "X" : halogens);
-    EXPECT_EQ(masses[0], lines.masses[0]);
+    crowded.Add(lines.masses[0] + 1.96, 0.3 * lines.intensities[0]);
+    const std::string expected = halogens == "Cl6" ? "X" : halogens;
+    ExpectHalogens(expected, lines);
+    ExpectHalogens(expected, crowded);
   }
 }
 

@@ -63,8 +63,9 @@ class CFormulaScoring {
   static constexpr double kLeastTolerance = 0.015;
 
   // How far a peak may lie from its line: half the peak's width if that is to be used and known;
-  // else the tolerance in ppm if that is above 0; else the one in m/z. By default it is 0.2 m/z. It
-  // never is less than 0.015 m/z.
+  // else the tolerance in ppm if that is above 0; else the one in m/z. By default it is 0.2 m/z,
+  // and it never is less than 0.015 m/z. Accurate masses want some 30 ppm, or neighbours stand in
+  // for weak isotopes.
   void Set_AcceptedMassDeviation(double mass) { m_tolerance = mass; }
   void Set_AcceptedMassDeviationPPM(double ppm) { m_tolerancePPM = ppm; }
   void Set_UsePeakWidth(bool use) { m_usePeakWidth = use; }

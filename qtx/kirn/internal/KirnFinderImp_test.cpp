@@ -356,6 +356,18 @@ TEST(KirnFinder, BroadPeaksAreFragmentsAndGo) {
   }
 }
 
+TEST(KirnFinder, PeaksOfLinearInstrumentsAreFoundWherePointsLieSomeMzApart) {
+  constexpr double kStep = 3.0, kWidth = 18.0;
+  for (const int kind : {CKirnParameter::SPECTRUM_LINEAR, CKirnParameter::SPECTRUM_FRAGMENTS}) {
+    PeptideSpectrum spectrum(2000.0, 9000.0, kStep);
+    for (const double mz : {3000.0, 5733.5, 8564.0}) spectrum.Add({mz, 1, 2000.0}, kWidth);
+    const CKirnResult result = Annotate(spectrum, SettingsFor(spectrum, kind));
+    ASSERT_EQ(result.Size(), 3u) << kind;
+    for (int i = 0; i < 3; ++i)
+      EXPECT_NEAR(result.GetResultRef()[i].m_dMass, spectrum.ions[i].mz, 0.5 * kWidth) << kind;
+  }
+}
+
 TEST(KirnFinder, CentroidsCountTheTailsOfPeaks) {
   constexpr double kTail = 0.06;
   PeptideSpectrum spectrum(1000.0, 1050.0, 0.02);

@@ -124,13 +124,15 @@ int CMrqKirn::KirnPattern(const FitTask& task, tagKirnPatternFit& fit) {
   const bool isIonTrap = task.kind.fitModel == KirnKind::FitModel::kIonTrap;
   if (!isIonTrap) StressFirstPeak(task, 0.5);
   const double spacing = m_indices0Theory.size() > 1 ? m_indices0Theory[1] : 0.0;
-  constexpr double kNarrowestPeak = 0.5;  // in points; such a fit explains nothing but a spike
+  // In points; a narrower fit explains nothing but a spike. Where the kind of spectrum bounds the
+  // width, a single point may be wider than that.
+  const double narrowestPeak = task.kind.greatestWidth > 0.0 ? 0.0 : 0.5;
   BoundedFit best;
   for (int isotopes = spacing != 0.0 && MayBeginLower(task) ? -2 : 0; isotopes <= 0; ++isotopes) {
     const double start = m_firstPeak + isotopes * spacing;
     const BoundedFit trial = isIonTrap ? TryIonTrap(task, start) : TryGaussian(task, start);
     if (trial.chi2 < best.chi2 && IsInSegment(trial.parameters[0]) &&
-        trial.parameters[1] > kSigmaOfWidth * kNarrowestPeak) {
+        trial.parameters[1] > kSigmaOfWidth * narrowestPeak) {
       best = trial;
     }
   }
