@@ -189,23 +189,16 @@ std::vector<Line*> CollectPattern(std::vector<Line>& lines, std::size_t monoisot
   constexpr double kHeavyHalogen = 1.9975, kCarbon13 = 1.00335;  // above the light isotope
   std::vector<Line*> pattern = {&lines[monoisotopic]};
   for (std::size_t k = monoisotopic + 1; k < lines.size(); ++k) {
-    const double last = pattern.back()->mz;
-    const Steps steps(parameter, last);
-    const double distance = lines[k].mz - last;
+    const Steps steps(parameter, pattern.back()->mz);
+    const double distance = lines[k].mz - pattern.back()->mz;
     if (steps.ExceedTwo(distance)) break;
-    const int step = steps.Are(1, distance) ? 1 : 2;
-    if (lines[k].isUsed || !steps.Are(step, distance)) continue;
-    if (step == 2) pattern.push_back(nullptr);
-    const int position = static_cast<int>(pattern.size());
+    if (lines[k].isUsed || !(steps.Are(1, distance) || steps.Are(2, distance))) continue;
+    const std::size_t position = pattern.size() + (steps.Are(1, distance) ? 0 : 1);
     const double expected =
-        lines[monoisotopic].mz + position / 2 * kHeavyHalogen + position % 2 * kCarbon13;
-    const auto end = std::find_if(lines.begin() + k, lines.end(), [&](const Line& line) {
-      return !steps.Are(step, line.mz - last);
-    });
-    const auto errorOf = [&](const Line& line) {
-      return line.isUsed ? HUGE_VAL : std::abs(line.mz - expected);
-    };
-    k = std::ranges::min_element(lines.begin() + k, end, {}, errorOf) - lines.begin();
+        pattern[0]->mz + position / 2 * kHeavyHalogen + position % 2 * kCarbon13;
+    const auto errorOf = [&](const Line& line) { return std::abs(line.mz - expected); };
+    if (k + 1 < lines.size() && errorOf(lines[k + 1]) < errorOf(lines[k])) continue;
+    pattern.resize(position);
     pattern.push_back(&lines[k]);
   }
   return pattern;

@@ -50,7 +50,7 @@ namespace ZELM::QTX {
 // charged patterns. A neighbour of higher charge counts only when it is the weaker one.
 //
 // SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS fit no peak wider than 1 m/z. Where points lie farther
-// apart than that, heights come out several times too large.
+// apart than that, rely on the masses alone: heights may come out many times too large.
 //
 // In an ion trap the least noise is that of single ions, unless Set_HalvornAnalyticalNoise or
 // Set_HalvornElectronicNoise gives it. Where nothing tells of them it is 100 counts; in percent or
