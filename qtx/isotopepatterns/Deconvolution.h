@@ -9,8 +9,8 @@ namespace ZELM::QTX {
 //
 // Patterns whose neutral masses agree become one CKirnDeconvolutionResults. Where a few of them lie
 // one isotope (above 6000 Da also two) beside a compound with at least twice as many, they are
-// moved onto it, but for those that are ten times as intense as all of it. In ICR spectra the
-// charge states can also correct the calibration.
+// moved onto it, unless one of them is ten times as intense as all of it. In ICR spectra the charge
+// states can also correct the calibration.
 class CDeconvolution {
  public:
   enum E_ERRORCODES : int {
