@@ -33,7 +33,8 @@ class CDeconvolution {
   virtual ~CDeconvolution() = default;
 
   // Replaces the compounds of the result, and notes in each pattern that has a mass and a charge to
-  // which it belongs. Without such a pattern nothing changes.
+  // which it belongs. Without such a pattern nothing changes. The mass of the charge carrier is
+  // positive, also for negative ions.
   //
   // Neighbouring masses belong together within the larger of both tolerances, but never 0.5 Da
   // apart; after a recalibration within a quarter of them. An absolute tolerance from 0.5 Da on
