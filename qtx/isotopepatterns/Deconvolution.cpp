@@ -142,17 +142,18 @@ class CompoundMaker {
     return hasMoved;
   }
 
-  // A charge that the majority has as well shows that there are two compounds, and stays. So does a
-  // pattern much stronger than the whole majority, as weak patterns are the likelier ones to be
-  // off.
+  // A charge that the majority has as well shows that there are two compounds, and stays. All stay
+  // if one of them is much stronger than the whole majority, as weak patterns are the likelier ones
+  // to be off.
   bool MajorityVoteCorrection(const Compound& majority, Compound& minority, double shift) {
     constexpr double kStrong = 10.0;  // times the majority
     const double strong = kStrong * SettingOr(majority, &Compound::Get_SumIntensity, 0.0);
+    const auto isStrong = [&](unsigned int i) { return m_peaks[i].m_dIntensity > strong; };
+    if (std::ranges::any_of(minority.Get_PeakIndicesConstRef(), isStrong)) return false;
     std::vector<unsigned int> staying;
     for (const unsigned int i : minority.Get_PeakIndicesConstRef()) {
       tagKirnFinderResult& peak = m_peaks[i];
-      if (peak.m_dIntensity > strong ||
-          std::ranges::any_of(majority.Get_PeakIndicesConstRef(),
+      if (std::ranges::any_of(majority.Get_PeakIndicesConstRef(),
                               [&](unsigned int k) { return m_peaks[k].Charge == peak.Charge; })) {
         staying.push_back(i);
       } else {

@@ -9,8 +9,8 @@ namespace ZELM::QTX {
 //
 // Patterns whose neutral masses agree become one CKirnDeconvolutionResults. Where a few of them lie
 // one isotope (above 6000 Da also two) beside a compound with at least twice as many, they are
-// moved onto it, but for those that are ten times as intense as all of it. In ICR spectra the
-// charge states can also correct the calibration.
+// moved onto it, unless one of them is ten times as intense as all of it. In ICR spectra the charge
+// states can also correct the calibration.
 class CDeconvolution {
  public:
   enum E_ERRORCODES : int {
@@ -33,7 +33,8 @@ class CDeconvolution {
   virtual ~CDeconvolution() = default;
 
   // Replaces the compounds of the result, and notes in each pattern that has a mass and a charge to
-  // which it belongs. Without such a pattern nothing changes.
+  // which it belongs. Without such a pattern nothing changes. The mass of the charge carrier is
+  // positive, also for negative ions.
   //
   // Neighbouring masses belong together within the larger of both tolerances, but never 0.5 Da
   // apart; after a recalibration within a quarter of them. An absolute tolerance from 0.5 Da on

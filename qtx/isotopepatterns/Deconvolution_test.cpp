@@ -103,6 +103,14 @@ TEST_F(Deconvolution, TheMajorityDecidesOnTheMonoisotopicPeak) {
   }
 }
 
+TEST_F(Deconvolution, AWeakChargeStateStaysWithAStrongOne) {
+  Add(3000.0, {2}, 1e5);
+  Add(3000.0, {1}, 50.0);
+  Add(3001.002, {3, 4, 5, 6}, 10.0);
+  Run(CDeconvolution::RECAL_NONE);
+  EXPECT_THAT(Of(&Compound::Get_SumIntensity), ElementsAre(1e5 + 50.0, 40.0));
+}
+
 TEST_F(Deconvolution, ChargeStatesFindTheSpaceChargeConstant) {
   Add(8565.0, {5, 6, 7, 8, 9, 10, 11, 12});
   Miscalibrate(9.0);

@@ -197,8 +197,23 @@ TEST(KIRN2, ASeedKeepsItsPatternWhenANeighbourFitsBetter) {
   for (const auto& [mz, height] : lines) peaks.AddPeak(mz, height);
   const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
   ASSERT_EQ(result.Size(), 2u);
-  EXPECT_NEAR(result.Get_XValue(0), 601.217, 0.003);
-  EXPECT_NEAR(result.Get_XValue(1), 600.3, 0.003);
+  EXPECT_NEAR(result.Get_XValue(0), 600.3, 0.003);
+  EXPECT_NEAR(result.Get_XValue(1), 601.217, 0.003);
+}
+
+// Ringing of a Fourier transform stands there, and so do isotopes of a dimer.
+TEST(KIRN2, WeakPeaksHalfWayBetweenIsotopesDoNotDoubleTheCharge) {
+  for (const int charge : {1, 2, 3, 4}) {
+    ElectrosprayPeaks peaks;
+    LineList neutral = PeptidePattern(500.0 * charge, 0);
+    peaks.AddIon(neutral, charge, 1000.0);
+    for (double& mass : neutral.masses) mass += 0.5;
+    peaks.AddIon(neutral, charge, 50.0);
+    const CKirnResult result = Deisotope(peaks.list, SettingsFor(SevenTesla()));
+    ASSERT_GE(result.Size(), 1u);
+    EXPECT_EQ(result.GetResultRef()[0].Charge, charge);
+    EXPECT_NEAR(result.Get_XValue(0), 500.0 + kSimulatedProtonMass, 0.002);
+  }
 }
 
 TEST(KIRN2, AlmostEveryClearIonOfACrowdedListIsFound) {

@@ -3,10 +3,12 @@
 // 1. The charge map of the segment and the chains of its peaks tell which charges are possible.
 // 2. If the best of them leads clearly, the model pattern of this charge is laid on the most
 //    intense peak of its chain. That may be a neighbour of the largest isotope, so the pattern
-//    moves to the peak around there on which it fits best.
-// 3. If it fits badly or is too weak there, or if no charge leads, all possible charges are tried
-//    with the seed as the largest peak, and the best match wins.
-// 4. The match gives the monoisotopic m/z, also of heavy ions, which have no peak there. It is a
+//    moves by whole isotopes to where it fits best.
+// 3. Weak peaks half way between isotopes, from ringing or a dimer, double the charge. Half of it
+//    wins if its pattern fits far better.
+// 4. If the pattern fits badly or is too weak, or if no charge leads, all possible charges are
+//    tried with the seed as the largest peak, and the best match wins.
+// 5. The match gives the monoisotopic m/z, also of heavy ions, which have no peak there. It is a
 //    result if it is reliable, and neither known nor the remainder of a pattern that was
 //    subtracted.
 
@@ -88,18 +90,27 @@ class Engine::SegmentSearch {
   bool FitClearCharge() {
     if (!(m_ranking.Quality() > m_settings.m_dMinChargeQualityPeaks) || m_ranking.Best() == 0)
       return false;
-    m_record.m_nCharge = m_ranking.Best();
+    const ConfirmedCharge& clear = m_ranking.Charges()[0];
+    const double mz = m_peaks.mz[clear.peak];
+    m_record.m_nCharge = clear.charge;
     m_record.m_nChargeAlgorithm = CInternalResults::BY_CHARGE_MAP;
-    const unsigned int anchor = m_ranking.Charges()[0].peak;
     bool isUseful = false;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      ModelMatch match = Match(*model, m_ranking.Best(), m_peaks.mz[anchor], anchor);
-      if (!(match.fom > m_record.m_dFOM)) continue;
-      isUseful = isUseful || (match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match));
-      m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
-      Take(std::move(match), CInternalResults::BY_CHARGE_MAP);
+      ModelMatch match = Match(*model, clear.charge, mz, clear.peak);
+      if (match.fom > m_record.m_dFOM) isUseful |= TakeFit(std::move(match));
     }
-    return isUseful;
+    if (!isUseful || clear.charge % 2 != 0) return isUseful;
+
+    constexpr double kFarBetter = 3.0;
+    ModelMatch half;
+    for (const auto& model : *m_engine.m_spIsotopePatterns) {
+      ModelMatch match = Match(*model, clear.charge / 2, mz, clear.peak);
+      if (match.fom > half.fom) half = std::move(match);
+    }
+    const bool isOnPeak = std::abs(half.shift) < m_tolerance;
+    if (!isOnPeak || !(half.fom > kFarBetter * m_record.m_dFOM)) return true;
+    m_record.m_nCharge = clear.charge / 2;
+    return TakeFit(std::move(half));
   }
 
   bool ScanCharges() {
@@ -172,7 +183,8 @@ class Engine::SegmentSearch {
                       .first = m_segment.first,
                       .end = m_segment.last,
                       .tolerance = m_tolerance,
-                      .noise = m_peaks.intensity[seed] / m_peaks.snRatio[seed]},
+                      .noise = m_peaks.intensity[seed] / m_peaks.snRatio[seed],
+                      .movesByIsotopes = true},
                      m_scored.Get_Masses(), m_scored.Get_Intensities(), anchor,
                      m_settings.m_dPatternSpacingsBelow, m_settings.m_dPatternSpacingsAbove),
         std::move(theory)};
@@ -185,6 +197,14 @@ class Engine::SegmentSearch {
     return match.snRatio > SettingOr(m_parameter, &P::Get_ThreshSN, P::kDefaultThreshSN) &&
            m_peaks.noise[m_segment.seed] * match.snRatio >
                SettingOr(m_parameter, &P::Get_MinimumIntensity, 0.0);
+  }
+
+  // Tells whether the pattern is useful.
+  bool TakeFit(ModelMatch match) {
+    const bool isUseful = match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match);
+    m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
+    Take(std::move(match), CInternalResults::BY_CHARGE_MAP);
+    return isUseful;
   }
 
   void Take(ModelMatch match, CInternalResults::Algorithm algorithm) {

@@ -17,6 +17,7 @@ struct ScoredPeaks {
   unsigned int first, end;  // where searches start, and where interference no longer counts
   double tolerance;         // in m/z
   double noise;
+  bool movesByIsotopes = false;  // so that one of them lies where the largest was
 };
 
 // How well a pattern fits, and where. CPatternScoring explains the numbers; all are 0, and no peaks
