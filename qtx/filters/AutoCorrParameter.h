@@ -25,7 +25,8 @@ class CAutoCorrParameter : public internal::ParameterKind<CAutoCorrParameter, CS
   bool Get_Cycles(int& cycles) const { return m_own.cycles.Get(cycles); }
   // The reach of the neighbourhood to each side, and never more than half the signal: in points, at
   // least 2, or, when that is unset and there is a calibrator, as a mass. By default it is 0.35
-  // mass units with a calibrator, and 10 points without.
+  // mass units with a calibrator, and 10 points without. Fourier transform spectra, whose peaks
+  // are some 4 points wide, want 3.
   bool Set_PointWidth(int width) { return m_own.pointWidth.SetIf(width >= 2, width); }
   bool Get_PointWidth(int& width) const { return m_own.pointWidth.Get(width); }
   bool Set_MassWidth(double width) { return m_own.massWidth.SetIf(width > 0.0, width); }

@@ -81,7 +81,7 @@ class CFilterBase {
     LOCAL_HISTOGRAM_BASELINE = 28,
     TOP_HAT_BASELINE = 29,
     REDUCE_DATA = 30,      // thins a trace
-    HISTOGRAM_NOISE = 31,  // replaces the intensities by the noise
+    HISTOGRAM_NOISE = 31,  // replaces the intensities by the noise; take a baseline off first
     RUNNING_MEDIAN = 32,   // replaces them by their running quantile
     MEAN_BASELINE = 33,
     TOP_HAT2_BASELINE = 35,

@@ -98,7 +98,8 @@ class CSquareParameter : public internal::ParameterKind<CSquareParameter, CSmoot
 };
 
 // The low frequencies of overlapping segments. Beside a strong peak ripples of some tenths of a
-// percent of its height remain, as far as a segment reaches.
+// percent of its height remain, as far as a segment reaches. That holds from a width of 15 points
+// on. Peaks up to 8 points wide lose a tenth of their height or more, and want Set_UpperCutOff(32).
 class CFourierParameter : public internal::ParameterKind<CFourierParameter, CSmoothingParameter,
                                                          CParameter::FOURIER_PARAMETER> {
  public:

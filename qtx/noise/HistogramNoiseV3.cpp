@@ -50,8 +50,18 @@ std::vector<char> FindPeaks(std::span<const double> y, double factor, std::size_
   return isPeak;
 }
 
+// Where a baseline runs through the noise, and may have clipped it to 0, what lies above tells how
+// high the noise is. Marks the other points as well, unless they are few, which hardly matter, or
+// so many that what rises from them is peaks and single ions.
+void MarkBelowBaseLine(std::span<const double> y, std::vector<char>& isLeftOut) {
+  const auto isBelow = [](double value) { return value <= 0.0; };
+  const std::ptrdiff_t below = std::ranges::count_if(y, isBelow);
+  if (4 * std::min(below, std::ssize(y) - below) < std::ssize(y)) return;
+  for (std::size_t i = 0; i < y.size(); ++i) isLeftOut[i] |= isBelow(y[i]);
+}
+
 // The levels of intervals of equal width. Those without a point take theirs from their neighbours.
-NoiseCurve IntervalNoises(const NoiseRegion& region, const std::vector<char>& isPeak,
+NoiseCurve IntervalNoises(const NoiseRegion& region, const std::vector<char>& isLeftOut,
                           std::size_t count, double minimalNoise) {
   NoiseCurve noise;
   std::vector<bool> isEmpty;
@@ -67,7 +77,7 @@ NoiseCurve IntervalNoises(const NoiseRegion& region, const std::vector<char>& is
                        : std::ranges::upper_bound(region.x, edge(k + 1)) - region.x.begin();
     values.clear();
     ForEachPlaceWhere(
-        first, end, [&](std::size_t i) { return !isPeak[i]; },
+        first, end, [&](std::size_t i) { return !isLeftOut[i]; },
         [&](std::size_t i) { values.push_back(region.y[i]); });
     first = end;
     const auto size = static_cast<unsigned int>(values.size());
@@ -95,8 +105,9 @@ int CHistogramNoiseV3::CalculateNoise(const std::vector<double>& x, const std::v
   const std::size_t countOfFew = std::max<std::size_t>(3 * x.size() / kPointsPerInterval, 4);
   const std::size_t count = CountSegments(x.size(), kPointsPerInterval, countOfFew, maxSegments);
 
-  const std::vector<char> isPeak = FindPeaks(y, peaklessNoiseFactor, peaklessNoiseMinWidth);
-  NoiseCurve noise = IntervalNoises(region, isPeak, count, minimalNoise);
+  std::vector<char> isLeftOut = FindPeaks(y, peaklessNoiseFactor, peaklessNoiseMinWidth);
+  MarkBelowBaseLine(y, isLeftOut);
+  NoiseCurve noise = IntervalNoises(region, isLeftOut, count, minimalNoise);
   noise.RaiseToChemicalNoise(chemicalNoise);
   averageNoise = noise.Average();
   return noise.MakeFunction(CFunction::FM_AKIMA_POSCONSTRAINED, minimalNoise, noiseFunction);

@@ -97,6 +97,17 @@ TEST(HistogramNoiseV3, RemovesLongFlanks) {
   }
 }
 
+TEST(HistogramNoiseV3, IsThatOfNormalNoiseCutOffAtZero) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise;
+  Values y(20000);
+  for (double& value : y) value = std::max(noise(random), 0.0);
+  EXPECT_NEAR(NoiseOf(y, 20, 1.1, 10).average, 2 * 0.6745, 0.05);
+  // Single ions on zeros are no noise.
+  for (double& value : y) value = value > 1.5 ? 1.0 : 0.0;
+  EXPECT_EQ(NoiseOf(y, 20, 1.1, 10).average, 0);
+}
+
 TEST(HistogramNoiseV3, RefusesVectorsOfDifferentLengths) {
   double average = -1;
   CFunction noise;

@@ -6,16 +6,17 @@
 namespace ZELM::QTX {
 
 // Settings of the standard finder, which looks for the places where the smoothed slope of a
-// spectrum turns downward. It takes masses from x and so needs no calibrator, also for exports that
-// leave out points that are zero, and it leaves the intensities as they are. It smooths over the
-// summation width, else over 0.7 peak widths, which it measures where they are not given. It may
-// miss peaks of a single data point, so sum spectra into bins narrower than their peaks.
+// spectrum turns downward. It takes ascending masses from x and so needs no calibrator, also for
+// exports without zeros, and it leaves the intensities as they are. It smooths over the summation
+// width, else over 0.7 peak widths, which it measures where they are not given. It may miss peaks
+// of a single data point, so sum spectra into bins narrower than their peaks.
 //
 // Only with a calibrator does it subtract a baseline and use a given noise, or that of the baseline
-// if it follows the mass. Otherwise it estimates the noise itself. Heights then include what lies
-// under the peaks, but peaks have to stand out of the valleys beside them. ThreshSN is 1 when
-// unset, which noise reaches as well. The peaks come in descending order of mass, and have no
-// indices but those of their limits.
+// if it follows the mass. Otherwise it estimates the noise itself, as one level for the whole
+// spectrum. Heights then include what lies under the peaks, but peaks have to stand out of the
+// valleys beside them. ThreshSN is 1 when unset, which noise reaches as well. Where the noise falls
+// with the mass, a calibrator and a median baseline do better, at half the ThreshSN. The peaks come
+// in descending order of mass, and have no indices but those of their limits.
 class CStandardFinderParameter
     : public internal::ParameterKind<CStandardFinderParameter, CBaseFinderParameter,
                                      CParameter::STANDARD_FINDER_PARAMETER> {

@@ -13,8 +13,8 @@
 //      below it, its deepest point is a node as well, and both halves are searched in turn. So the
 //      baseline follows wide hollows, and passes below peaks, which stand above the arch.
 //
-// The height of the arch belongs to the method: it is in proportion to that of its ends, and so the
-// same in any unit of intensity.
+// The height of the arch belongs to the method: it is in proportion to how far its ends lie from
+// zero, and so the same in any unit of intensity.
 
 namespace ZELM::QTX::internal {
 namespace {
@@ -112,7 +112,7 @@ class HullNodeSearch {
   double Curvature(int start, int end) const {
     constexpr double kScale = 4000.0;
     constexpr double kOfZeros = 1e5;
-    const double height = (m_signal[start] + m_signal[end]) / kScale;
+    const double height = (std::abs(m_signal[start]) + std::abs(m_signal[end])) / kScale;
     return (height == 0.0 && m_rules.longestSegment ? kOfZeros : height) / (2 * m_rules.archWidth);
   }
 

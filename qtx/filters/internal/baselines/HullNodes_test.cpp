@@ -152,6 +152,14 @@ TEST(HullNodes, AreFoundInMillionsOfPoints) {
   EXPECT_EQ(countNodes([](double x) { return (x - 4e5) * (x - 4e5); }), kSize - 2);
 }
 
+TEST(HullNodes, FollowAWideHumpOnEitherSideOfZero) {
+  for (const double level : {1000.0, -1000.0}) {
+    Signal signal(1001);
+    for (int i = 0; i <= 1000; ++i) signal[i] = level + 2e-4 * i * (1000 - i);
+    EXPECT_EQ(FindHullNodes(signal, {}, memory).size(), 1000) << level;  // all but the last point
+  }
+}
+
 // The definition: every time all distances are looked at.
 void JoinOneByOne(Signal& x, Signal& y, double distance, double tolerance) {
   while (x.size() > 1) {
