@@ -17,7 +17,7 @@ namespace ZELM::QTX {
 
 // The peaks of one spectrum by the sum peak finder, with a CSumPeakFinderParameter. That keeps a
 // copy of the calibrator, with the index of the first point. Where an export has left out zeros, x
-// and y get them back.
+// and y get them back; a calibrator that was fitted without them gives QTX_ARRAYSIZE.
 int FindSpectrumPeaks(const CCalibrator& calibrator, CBaseFinderParameter& parameter,
                       std::vector<double>* x, std::vector<double>* y, CResult& result);
 

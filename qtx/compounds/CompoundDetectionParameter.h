@@ -72,13 +72,14 @@ class CCompoundDetectionParameter {
   unsigned int Get_TimePointGaps() const { return m_timePointGaps; }
   // The fewest points of a trace with a peak; 10 by default. A trace of less than half as many
   // spectra is noise. Choose less where peaks last only a few spectra, as with alternating
-  // polarity: 5 finds most peaks that are eight spectra wide.
+  // polarity: 5 finds most peaks that are eight spectra wide. Those of gas chromatography, three
+  // wide at half height, want 4 and a smoothing width of 1.
   void Set_MinTimePoints(unsigned int points) { m_minTimePoints = points; }
   unsigned int Get_MinTimePoints() const { return m_minTimePoints; }
 
   // The finder of chromatographic peaks, which the detection cannot do without. The noise, the
   // baseline and the thresholds of heights and areas are chosen by the detection, the smoothing
-  // width is not: peaks with a standard deviation of 10 spectra and more want one as wide as that.
+  // width is not: peaks with a standard deviation of 5 spectra and more want one as wide as that.
   void Set_ChromPeakFinderParameter(CChromPeakFinder::STRATEGY_ID strategy,
                                     const CChromPeakFinderParameter& parameter);
   CChromPeakFinderParameter* Get_ChromPeakFinderParameter(

@@ -204,6 +204,26 @@ TEST(CompoundDetection, ASpectrumThatIsTooStrongRepeatsNoIon) {
   }
 }
 
+TEST(CompoundDetection, ARippleOfItsHeavierIsotopesRepeatsNoIon) {
+  SimulatedRun run = SmallRun();
+  run.peptides = {{1000.5, 50.0, 1e5, {2}}};
+  run.peakSigma = 8.0;
+  run.spectra = 100;
+  const auto isIon = [](const CCompound& found) {
+    return std::abs(found.Get_Mass() - 501.257) < 0.01;
+  };
+  for (double weak = 40.0; weak < 60.0; ++weak) {
+    const auto lines = boost::make_shared<CVectorSSA>(ISpectraSeqAccess::LINE_SPECTRUM);
+    run.ForEachSpectrum([&](double time, LineList spectrum) {
+      for (std::size_t k = 0; k < spectrum.size(); ++k) {
+        if (time == weak && spectrum.masses[k] > 501.5) spectrum.intensities[k] *= 0.5;
+      }
+      lines->Add_Spectrum(time, spectrum.masses, spectrum.intensities);
+    });
+    EXPECT_EQ(std::ranges::count_if(Detect(Settings(), nullptr, lines), isIon), 1) << weak;
+  }
+}
+
 // Two isomers elute three minutes apart.
 TEST(CompoundDetection, TheUnitOfTimeDoesNotMatter) {
   SimulatedRun run = SmallRun();

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "qtx/numerics/internal/AxisGaps.h"
 #include "qtx/spectraseq/internal/CompletePoints.h"
 #include "qtx/spectraseq/internal/RunLoop.h"
 
@@ -16,11 +17,13 @@ struct LoadedSpectrum : RunSpectrum {
     return LoadChecked(sequence, i, ofUnequalLengths);
   }
   // Makes a profile ready for peak finders and integrals, which need all its points, and the
-  // calibrator that it is to be read with.
-  void CompleteFor(CCalibrator& reading) {
-    if (type != ISpectraSeqAccess::PROFILE_SPECTRUM) return;
+  // calibrator that it is to be read with. Refuses one whose missing points its own calibrator
+  // cannot tell.
+  CQTXError::ERRORCODES CompleteFor(CCalibrator& reading) {
+    if (type != ISpectraSeqAccess::PROFILE_SPECTRUM) return CQTXError::QTX_OK;
     const int first = CompletePoints(calibrator, x, y);
     reading.SetIndexOffset(reading.GetIndexOffset() + first);
+    return FindGaps(x).empty() ? CQTXError::QTX_OK : CQTXError::CCLASSIFICATION_SPECTRA_DATA;
   }
 };
 
@@ -56,8 +59,8 @@ CQTXError::ERRORCODES ForEachSpectrumOn(const std::vector<CCalibrator>& calibrat
   if (calibrators.size() < count) return CQTXError::CCLASSIFICATION_PARAMETER_CALIBRATORS_MISSING;
   return ForEachSpectrum(sequence, count, [&](LoadedSpectrum& spectrum) {
     CCalibrator calibrator = calibrators[spectrum.index];
-    spectrum.CompleteFor(calibrator);
-    return visit(spectrum, calibrator);
+    const CQTXError::ERRORCODES error = spectrum.CompleteFor(calibrator);
+    return error == CQTXError::QTX_OK ? visit(spectrum, calibrator) : error;
   });
 }
 

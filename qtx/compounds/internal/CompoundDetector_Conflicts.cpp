@@ -87,6 +87,22 @@ void Decide(const Conflict& conflict) {
   }
 }
 
+// Whether a larger pattern of its charge begins with the same trace, in a peak around its own.
+bool IsRepeated(const Pattern& pattern, const std::vector<Use>& uses) {
+  const CCompoundIsotope& first = pattern.State().Get_CompoundIsotopes().front();
+  const auto isPartOf = [&](const Use& use) {
+    const Pattern& other = *use.pattern;
+    if (other.charge != pattern.charge || other.IsEmptied()) return false;
+    const CCompoundIsotope& whole = other.State().Get_CompoundIsotopes().front();
+    return whole.Get_ClusterID() == use.trace &&
+           other.State().Get_Area() > pattern.State().Get_Area() &&
+           TimeWindow::OfPeak(whole.Get_ChromPeakFinderResult())
+               .Contains(first.Get_ChromPeakFinderResult().Get_RetTime());
+  };
+  return std::ranges::any_of(std::ranges::equal_range(uses, first.Get_ClusterID(), {}, &Use::trace),
+                             isPartOf);
+}
+
 }  // namespace
 
 void CompoundDetector::ResolveChargeConflicts(Compounds& compounds) const {
@@ -119,6 +135,10 @@ void CompoundDetector::ResolveChargeConflicts(Compounds& compounds) const {
   // Two traces lie at the distance of some higher charge by chance too often.
   for (const Pattern& pattern : patterns) {
     if (pattern.charge > 1 && pattern.isotopes < 3) pattern.Empty();
+  }
+  // A ripple of a heavier isotope leads to the first one again.
+  for (const Pattern& pattern : patterns) {
+    if (!pattern.IsEmptied() && IsRepeated(pattern, uses)) pattern.Empty();
   }
   CompoundEditor::RemoveEmpty(compounds);
 }

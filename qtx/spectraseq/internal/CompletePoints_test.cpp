@@ -42,6 +42,20 @@ TEST(CompletePoints, StartsWithTheFirstPointAlsoWhereALockMassMovedTheCalibrator
   }
 }
 
+TEST(CompletePoints, NeedsTheCalibratorOfAllPointsButNoExactMasses) {
+  std::vector<double> masses;  // rounded to five points
+  for (int i = 0; i < 1000; ++i) {
+    if (i % 100 < 30) masses.push_back(500.0 + 0.05 * std::round(i / 5.0));
+  }
+  const double ofFit = (masses.back() - masses.front()) / masses.size();
+  for (const auto& [spacing, isOfAll] : {std::pair(0.01, true), {ofFit, false}}) {
+    std::vector<double> x = masses, y(masses.size(), 1.0);
+    CompletePoints(Linear(500.0, spacing), x, y);
+    EXPECT_EQ(x.size() > masses.size(), isOfAll);
+    EXPECT_EQ(y.size(), x.size());
+  }
+}
+
 TEST(CompletePoints, LeavesAloneWhatTheCalibratorCannotTell) {
   const std::vector<double> masses = {500.0, 500.01, 500.02, 600.0, 1e12}, intensities(5, 1.0);
   for (const CCalibrator& calibrator : {CCalibrator(), Linear(500.0, 0.01)}) {

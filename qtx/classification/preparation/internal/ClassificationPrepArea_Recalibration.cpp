@@ -231,7 +231,8 @@ ERRORCODES Area::FindCalibrators(const Parameter& parameter, const Sequences& cl
   ERRORCODES error = first.Load(*classes[0], 0);
   if (error != CQTXError::QTX_OK) return error;
   if (!first.calibrator.GetCalibrationStatus()) return CQTXError::CCLASSIFICATION_INTERNAL;
-  first.CompleteFor(first.calibrator);
+  error = first.CompleteFor(first.calibrator);
+  if (error != CQTXError::QTX_OK) return error;
   axis = first.calibrator;
   error = StartModel(parameter, first, preparation, {&measuring, request});
   if (error != CQTXError::QTX_OK) return error;

@@ -121,6 +121,11 @@ TEST_F(ClassificationPrepArea, ExportsWithoutZerosGiveTheSameFeatures) {
       EXPECT_THAT(data[c][i], Pointwise(DoubleNear(1e-4 * complete[c][i][0]), complete[c][i]));
     }
   }
+
+  // Calibrated as if no point were missing.
+  HostRun::Spectrum& last = second.spectra.back();
+  last.calibrator = Linear(last.x.front(), (last.x.back() - last.x.front()) / last.x.size());
+  EXPECT_EQ(Prepare(), CQTXError::CCLASSIFICATION_SPECTRA_DATA);
 }
 
 TEST_F(ClassificationPrepArea, TheAverageKeepsItsLevelWhereNotAllSpectraReach) {
