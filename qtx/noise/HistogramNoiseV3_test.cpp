@@ -108,6 +108,14 @@ TEST(HistogramNoiseV3, IsThatOfNormalNoiseCutOffAtZero) {
   EXPECT_EQ(NoiseOf(y, 20, 1.1, 10).average, 0);
 }
 
+TEST(HistogramNoiseV3, CountsThePointsOfACoarseDigitizerThatLieOnTheBaseLine) {
+  std::mt19937 random;
+  std::normal_distribution<double> noise(0, 2);
+  Values y(20000);
+  for (double& value : y) value = std::round(noise(random)) + 1;  // over its lower quartile
+  EXPECT_EQ(NoiseOf(y, 1, 1.1, 10).average, 2 * 1);
+}
+
 TEST(HistogramNoiseV3, RefusesVectorsOfDifferentLengths) {
   double average = -1;
   CFunction noise;
