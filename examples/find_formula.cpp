@@ -73,7 +73,8 @@ void PrintBest(CPeakFinderResult& peaks, const CMassAnalyzerResult& candidates) 
                                 residual, weighted, massDeviation, spacing, combined, meanError,
                                 otherRanks, otherRanks, otherRanks, otherRanks, ranks, otherRanks,
                                 masses, intensities, assigned));
-  if (assigned.empty()) throw std::runtime_error("no formula has a peak near that mass");
+  if (assigned.empty() || std::isinf(std::ranges::min(residual)))
+    throw std::runtime_error("no formula has a peak near that mass");
 
   std::vector<unsigned int> bestFirst(formulas.size());
   for (unsigned int f = 0; f < formulas.size(); ++f) bestFirst[ranks[f] - 1] = f;

@@ -33,8 +33,9 @@ struct tagPeakFinderResult;
 // Indices count the data points from 0, masses are m/z, and raw values are what the instrument
 // measures: flight times or frequencies.
 //
-// Linear and SELDI instruments often add an offset to all masses, which CTOFCalibrationConstants
-// lack: insulin may be 8 off, with success. CTOF2CalibrationConstants fit them from m/z 100 up.
+// The axes of linear and SELDI instruments often have an offset that CTOFCalibrationConstants lack:
+// insulin may be 8 off, although the fit succeeds. CTOF2CalibrationConstants fit them, if
+// CalibrateDIndex gets only the points above m/z 100.
 //
 // Masses at even distances take CLinearCalibrationConstants(first mass, distance).
 //

@@ -49,8 +49,9 @@ namespace ZELM::QTX {
 // shows the molecule at a neighbouring charge as well, and else report its peaks as several singly
 // charged patterns. A neighbour of higher charge counts only when it is the weaker one.
 //
-// SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS fit no peak wider than 1 m/z. Where points lie farther
-// apart than that, rely on the masses alone: heights may come out many times too large.
+// SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS fit no peak wider than 1 m/z, so areas of wider ones come
+// out too small. Where points lie farther apart than that, rely on the masses alone: heights may
+// come out many times too large.
 //
 // In an ion trap the least noise is that of single ions, unless Set_HalvornAnalyticalNoise or
 // Set_HalvornElectronicNoise gives it. Where nothing tells of them it is 100 counts; in percent or
@@ -173,10 +174,10 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
 
   // Isotope-coded (ICAT) labels: the m/z distances of the labelled forms from the lightest one,
   // kept in ascending order. By default there are none. A pattern with a stronger partner needs
-  // only the partner's signal-to-noise threshold, 2 by default. Missing partners are added, but
-  // only with SPECTRUM_TOF, SPECTRUM_LINEAR, SPECTRUM_FRAGMENTS and SPECTRUM_ION_TRAP_VARIANT2.
-  // With multiplexing, which is off by default, a family counts when so many of its members are
-  // strong, by default one fewer than there are distances.
+  // only the partner's signal-to-noise threshold, 2 by default. Weak partners are added only with
+  // SPECTRUM_TOF, SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS; SPECTRUM_ION_TRAP_VARIANT2 adds them even
+  // where there is nothing. With multiplexing, which is off by default, a family counts when so
+  // many of its members are strong, by default one fewer than there are distances.
   void Set_ICATMassDifferences(std::vector<double> distances);
   bool Get_ICATMassDifferences(std::vector<double>& distances) const {
     return m_own.icatMassDifferences.Get(distances);

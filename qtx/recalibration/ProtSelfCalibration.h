@@ -56,7 +56,7 @@ class CProtSelfCalibration {
   void Set_SwissData(double c0, double c1, int lowest, int highest, const std::vector<int>& table);
   // The walk begins at the first mass from this one on, and takes its error to be this offset
   // (true minus measured mass) and not its distance from the nearest centre. Where matrix ions
-  // begin the list, start above them, at some 1100; else a few lists end up 800 ppm off.
+  // begin the list, start above them, at some 1100; else one list in ten ends up 800 ppm off.
   void Set_StartMass(double mass) { m_startMass = mass; }
   void Set_InitialOffset(double offset) { m_initialOffset = offset; }
   // No projection depends on these two.

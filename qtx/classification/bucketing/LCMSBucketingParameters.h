@@ -65,8 +65,8 @@ class LCMSBucketingParameters : public CClassificationPrepParameter {
   void SetInputSSA(const ISpectraSeqAccess* run) { m_run = run; }
   void GetInputSSA(const ISpectraSeqAccess*& run) const { run = m_run; }
 
-  // The bounds: by default the times from 0 to 10 and the masses from 0 to 100. With PIVOT_SCALE an
-  // ion exactly on a bound can be left out, so nominal masses want bounds half a unit outside.
+  // The bounds: by default the times from 0 to 10 and the masses from 0 to 100. An ion exactly on
+  // a bound can be left out, so nominal masses want bounds half a unit outside.
   void SetMinimalTime(double time) { m_grid.minimalTime = time; }
   double GetMinimalTime() const { return m_grid.minimalTime; }
   void GetMinimalTime(double& time) const { time = m_grid.minimalTime; }
