@@ -30,8 +30,10 @@ int CompletePoints(const CCalibrator& calibrator, std::vector<double>& masses,
 
   // Only where points are missing, be it a single one, the calibrator tells which one comes next.
   // Elsewhere masses may lie beside its points, and some would fall on the same one. Rounded masses
-  // stay near their points; but a calibrator that was fitted as if none were missing falls behind.
-  constexpr double kNextPoint = 1.5, kMostBehind = 10.0;
+  // stay near their points, and a lock mass moves them by less than a ten-thousandth of the axis;
+  // but a calibrator that was fitted as if none were missing falls behind.
+  constexpr double kNextPoint = 1.5;
+  const double mostBehind = 10.0 + 1e-4 * (last - begin);
   std::vector<double> all(first - begin);
   double position = start;
   for (std::size_t k = 0; k < masses.size(); ++k) {
@@ -39,7 +41,7 @@ int CompletePoints(const CCalibrator& calibrator, std::vector<double>& masses,
     if (position - previous > kNextPoint) {
       all.resize(std::max<double>(all.size(), std::min(std::round(position), last) - begin));
     }
-    if (begin + all.size() - position > kMostBehind) return 0;
+    if (begin + all.size() - position > mostBehind) return 0;
     all.push_back(intensities[k]);
   }
   intensities = std::move(all);

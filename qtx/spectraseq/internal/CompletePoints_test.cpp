@@ -56,6 +56,17 @@ TEST(CompletePoints, NeedsTheCalibratorOfAllPointsButNoExactMasses) {
   }
 }
 
+TEST(CompletePoints, FillsLongSpectraAlsoWhereALockMassMovedTheCalibrator) {
+  constexpr int kPoints = 400000;
+  std::vector<double> masses;
+  for (int i = 0; i < kPoints; ++i) {
+    if (i < 250000 || i > 300000) masses.push_back((1.0 - 5e-5) * (100.0 + 0.01 * i));
+  }
+  std::vector<double> intensities(masses.size(), 1.0);
+  CompletePoints(Linear(100.0, 0.01), masses, intensities);
+  EXPECT_NEAR(masses.size(), kPoints, 25);
+}
+
 TEST(CompletePoints, LeavesAloneWhatTheCalibratorCannotTell) {
   const std::vector<double> masses = {500.0, 500.01, 500.02, 600.0, 1e12}, intensities(5, 1.0);
   for (const CCalibrator& calibrator : {CCalibrator(), Linear(500.0, 0.01)}) {
