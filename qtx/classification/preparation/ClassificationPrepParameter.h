@@ -54,6 +54,7 @@ class CClassificationPrepParameterSimple : public CClassificationPrepParameter {
 // groups of the peaks of all single spectra.
 //
 // The spectra need calibrators; those without end the preparation with CCLASSIFICATION_INTERNAL.
+// Exports without zeros need the one of all their points, or CCLASSIFICATION_SPECTRA_DATA ends it.
 // Empty ones end it with CCLASSIFICATION_ZERO_TIC, except new ones in the single peak approach.
 // The total ion current is a sum over points, so that features depend on the sampling interval,
 // unless ZERO_ONE_SPECTRUM cancels it.
