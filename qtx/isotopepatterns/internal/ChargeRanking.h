@@ -35,6 +35,7 @@ class ChargeRanking {
  public:
   ChargeRanking() = default;
   explicit ChargeRanking(std::vector<ConfirmedCharge> confirmed);
+  void Add(const ConfirmedCharge& last) { m_charges.push_back(last); }
 
   // 0 for none.
   unsigned int Best() const { return m_charges.empty() ? 0 : m_charges[0].charge; }

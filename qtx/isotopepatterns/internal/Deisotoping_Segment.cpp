@@ -4,9 +4,9 @@
 // 2. If the best of them leads clearly, the model pattern of this charge is laid on the most
 //    intense peak of its chain. That may be a neighbour of the largest isotope, so the pattern
 //    moves by whole isotopes to where it fits best.
-// 3. Weak peaks half way between isotopes, from ringing or a dimer, double the charge. Half of it
-//    wins if its pattern fits far better.
-// 4. If the pattern fits badly or is too weak, or if no charge leads, all possible charges are
+// 3. Weak peaks half way between isotopes, from ringing or a dimer, double the charge. If the
+//    pattern of half of it fits far better, that charge is possible, too, and none is clear.
+// 4. If the pattern fits badly or is too weak, or if no charge is clear, all possible charges are
 //    tried with the seed as the largest peak, and the best match wins.
 // 5. The match gives the monoisotopic m/z, also of heavy ions, which have no peak there. It is a
 //    result if it is reliable, and neither known nor the remainder of a pattern that was
@@ -97,20 +97,23 @@ class Engine::SegmentSearch {
     bool isUseful = false;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
       ModelMatch match = Match(*model, clear.charge, mz, clear.peak);
-      if (match.fom > m_record.m_dFOM) isUseful |= TakeFit(std::move(match));
+      if (!(match.fom > m_record.m_dFOM)) continue;
+      isUseful = isUseful || (match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match));
+      m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
+      Take(std::move(match), CInternalResults::BY_CHARGE_MAP);
     }
     if (!isUseful || clear.charge % 2 != 0) return isUseful;
 
     constexpr double kFarBetter = 3.0;
-    ModelMatch half;
+    const unsigned int half = clear.charge / 2;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      ModelMatch match = Match(*model, clear.charge / 2, mz, clear.peak);
-      if (match.fom > half.fom) half = std::move(match);
+      const ModelMatch match = Match(*model, half, mz, clear.peak);
+      const bool isOnPeak = std::abs(match.shift) < m_tolerance;
+      if (!isOnPeak || !(match.fom > kFarBetter * m_record.m_dFOM)) continue;
+      m_ranking.Add({.charge = half, .score = 0.0, .peak = clear.peak, .chainRMS = 0.0});
+      return false;
     }
-    const bool isOnPeak = std::abs(half.shift) < m_tolerance;
-    if (!isOnPeak || !(half.fom > kFarBetter * m_record.m_dFOM)) return true;
-    m_record.m_nCharge = clear.charge / 2;
-    return TakeFit(std::move(half));
+    return true;
   }
 
   bool ScanCharges() {
@@ -197,14 +200,6 @@ class Engine::SegmentSearch {
     return match.snRatio > SettingOr(m_parameter, &P::Get_ThreshSN, P::kDefaultThreshSN) &&
            m_peaks.noise[m_segment.seed] * match.snRatio >
                SettingOr(m_parameter, &P::Get_MinimumIntensity, 0.0);
-  }
-
-  // Tells whether the pattern is useful.
-  bool TakeFit(ModelMatch match) {
-    const bool isUseful = match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match);
-    m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
-    Take(std::move(match), CInternalResults::BY_CHARGE_MAP);
-    return isUseful;
   }
 
   void Take(ModelMatch match, CInternalResults::Algorithm algorithm) {
