@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <numeric>
@@ -29,10 +30,16 @@ inline void Check(int status) {
   throw std::runtime_error(name + ": " + message);
 }
 
-// The same where a file or a folder is read; `kind` tells what it should be.
+// Throws unless there is such a file or folder.
+inline void CheckExists(const std::string& name) {
+  if (!std::filesystem::exists(name)) throw std::runtime_error(name + ": there is no such file");
+}
+
+// As Check, where a file or a folder is read; `kind` tells what it should be.
 inline void CheckRead(int status, const std::string& name, const std::string& kind) {
-  if (status != ZELM::QTX::CQTXError::QTX_OK)
-    throw std::runtime_error(name + ": cannot be read as " + kind);
+  if (status == ZELM::QTX::CQTXError::QTX_OK) return;
+  CheckExists(name);
+  throw std::runtime_error(name + ": cannot be read as " + kind);
 }
 
 // Throws unless a file for results ends in .xml. A measurement that is named in its place is kept.
@@ -56,6 +63,7 @@ struct Points {
 
 // Reads a text file with two numbers on every line. Empty lines are passed over.
 inline Points ReadPoints(const std::string& fileName) {
+  CheckExists(fileName);
   std::ifstream file(fileName);
   Points points;
   std::string line;
