@@ -97,7 +97,7 @@ class CHalogenDetection {
                                      bool& mightHaveBr, bool& mightHaveCl) const;
 
   // The patterns of a peak list in any order, from its strongest peak down. A pattern needs three
-  // peaks. Those within 0.03 m/z of one ten times as high are left out, as its side lobes.
+  // peaks. A peak within 0.03 m/z of one ten times as high is taken for its side lobe and left out.
   // HALOGENDETECTION_INVALIDINDICES when a column of the list is shorter than that of the masses;
   // only signal-to-noise ratios may be missing altogether. The last argument is not used.
   CQTXError::ERRORCODES AnalyzeLineSpectrum(const CBasePeakFinderResult& peaks,

@@ -32,9 +32,9 @@ class CMassAnalyzerParameter {
   };
   // Which numbers of double-bond equivalents, rings and double bonds, are allowed.
   enum VALENCY_MODE : int {
-    // From -2 to the neutral mass / 26 + 1.5. Naphthalene and larger condensed aromatics have more,
-    // and so have flavone and, as negative ions, naphthols, flavonol and chrysin: they need one of
-    // the others.
+    // From -2 to the neutral mass / 26 + 1.5. Many aromatics have more, for example naphthalene,
+    // biphenyl, stilbene and flavone, and as negative ions also naphthols and chrysin: they need
+    // one of the others.
     AUTOMATIC = 0,
     OFF = 1,    // any
     RANGE = 2,  // from DbeMin to DbeMax

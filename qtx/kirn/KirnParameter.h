@@ -173,11 +173,12 @@ class CKirnParameter : public internal::ParameterKind<CKirnParameter, CBaseFinde
   bool Get_UseMeanBaseline() const { return m_own.useMeanBaseline; }
 
   // Isotope-coded (ICAT) labels: the m/z distances of the labelled forms from the lightest one,
-  // kept in ascending order. By default there are none. A pattern with a stronger partner needs
-  // only the partner's signal-to-noise threshold, 2 by default. Weak partners are added only with
-  // SPECTRUM_TOF, SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS; SPECTRUM_ION_TRAP_VARIANT2 adds them even
-  // where there is nothing. With multiplexing, which is off by default, a family counts when so
-  // many of its members are strong, by default one fewer than there are distances.
+  // kept in ascending order. By default there are none. With every kind of spectrum, a pattern with
+  // a stronger partner needs only the partner's signal-to-noise threshold, 2 by default.
+  // SPECTRUM_TOF, SPECTRUM_LINEAR and SPECTRUM_FRAGMENTS also add partners that are too weak for
+  // the search itself; SPECTRUM_ION_TRAP_VARIANT2 may add them even where there is only background.
+  // With multiplexing, which is off by default, a family counts when so many of its members are
+  // strong, by default one fewer than there are distances.
   void Set_ICATMassDifferences(std::vector<double> distances);
   bool Get_ICATMassDifferences(std::vector<double>& distances) const {
     return m_own.icatMassDifferences.Get(distances);
