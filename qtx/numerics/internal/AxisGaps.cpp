@@ -17,6 +17,10 @@
 // An axis may also have parts that are coarser than this allows. But where no point is missing, an
 // interval has two others of about its width on one side. So nothing is missing unless one of the
 // gaps stands out on both sides.
+//
+// Before flight time 0 masses are below 0, and come closer towards it. Where a complete spectrum
+// starts a few points before it, the first two intervals may be far wider than those behind them,
+// and have no two others in front. So up to mass 0 these two do not stand out.
 
 namespace ZELM::QTX::internal {
 
@@ -26,7 +30,8 @@ std::vector<AxisGap> FindGaps(std::span<const double> axis) {
     return next > 0 && next < std::ssize(axis) ? axis[next] - axis[next - 1] : 0.0;
   };
   const auto standsOut = [&](std::ptrdiff_t next) {
-    return width(next) > kLeastGap * std::max(std::min(width(next - 2), width(next - 1)),
+    return (next > 2 || axis[next] > 0.0) &&
+           width(next) > kLeastGap * std::max(std::min(width(next - 2), width(next - 1)),
                                               std::min(width(next + 1), width(next + 2)));
   };
   if (std::ranges::none_of(std::views::iota(std::size_t{0}, axis.size()), standsOut)) return {};

@@ -40,11 +40,14 @@ TEST(AxisGaps, AreWhereAtLeastTwoPointsAreMissing) {
     for (const AxisGap& gap : FindGaps(rest)) found.push_back(gap.next);
     EXPECT_EQ(found, (std::vector<std::size_t>{3, 6})) << power;
   }
-  const std::vector<AxisGap> gaps =
-      FindGaps(std::vector{0.0, 0.0, 1.0, 2.0, 9.0, 10.0, 10.0, 11.5});
-  ASSERT_EQ(gaps.size(), 1u);
-  EXPECT_EQ(gaps[0].next, 4u);
-  EXPECT_EQ(gaps[0].spacing, 1.0);
+  for (const double start : {0.0, -20.0}) {
+    std::vector<double> axis = {0.0, 0.0, 1.0, 2.0, 9.0, 10.0, 10.0, 11.5};
+    for (double& value : axis) value += start;
+    const std::vector<AxisGap> gaps = FindGaps(axis);
+    ASSERT_EQ(gaps.size(), 1u);
+    EXPECT_EQ(gaps[0].next, 4u);
+    EXPECT_EQ(gaps[0].spacing, 1.0);
+  }
 }
 
 TEST(AxisGaps, AreNotWhereAnAxisIsComplete) {
@@ -64,11 +67,15 @@ TEST(AxisGaps, AreNotWhereAnAxisIsComplete) {
   }
   std::ranges::sort(finer);
   std::ranges::sort(ofTwoScans);
-  const std::vector<double> axes[] = {
+  std::vector<std::vector<double>> axes = {
       coarser, finer, inParts,    ofTwoScans,      downToNoFrequency,
       {},      {1.0}, {1.0, 9.0}, {1.0, 1.0, 1.0}, {9.0, 2.0, 1.0}};
+  for (double start = -6.0; start < 0.0; start += 0.25) {  // masses are mirrored at flight time 0
+    axes.emplace_back();
+    for (double time = start; time < 100.0; ++time) axes.back().push_back(time * std::abs(time));
+  }
   for (const std::vector<double>& axis : axes) {
-    EXPECT_TRUE(FindGaps(axis).empty()) << &axis - axes;
+    EXPECT_TRUE(FindGaps(axis).empty()) << &axis - axes.data();
   }
 }
 
