@@ -113,14 +113,14 @@ CQTXError::ERRORCODES CClassificationPrepArea::PrepareDataForClassification(
   operation.Report(0.9);
 
   if (auto* areaResult = dynamic_cast<Result*>(result)) {
-    error = ForEachSpectrum(spectra, count, [&](const LoadedSpectrum& spectrum) {
+    const auto match = [&](const LoadedSpectrum& spectrum, const CCalibrator& calibrator) {
       CPeakFinderResult matches;
       CFunction noise;
-      const ERRORCODES outcome =
-          FindAndMatchPeaks(model, used[spectrum.index], spectrum.y, matches, noise);
+      const ERRORCODES outcome = FindAndMatchPeaks(model, calibrator, spectrum.y, matches, noise);
       if (outcome == CQTXError::QTX_OK) areaResult->Add_PeaksClass(0, matches);
       return outcome;
-    });
+    };
+    error = ForEachSpectrumOn(used, spectra, match);
   }
   return error == CQTXError::QTX_OK ? operation.Finish() : error;
 }

@@ -105,6 +105,8 @@ TEST_F(ClassificationPrepArea, ExportsWithoutZerosGiveTheSameFeatures) {
   ASSERT_EQ(Prepare(), kOK);
   const std::vector<double> masses = Stored().Get_Masses();
   const FeatureData complete = data;
+  std::vector<CPeakFinderResult> peaks, peaksOfNew;
+  ASSERT_EQ(result.Get_PeakResults(0, peaks), kOK);
   for (HostRun* run : {&first, &second}) {
     for (auto& [time, x, y, calibrator] : run->spectra) {
       for (std::size_t k = y.size() - 1; k-- > 0;) {
@@ -120,6 +122,16 @@ TEST_F(ClassificationPrepArea, ExportsWithoutZerosGiveTheSameFeatures) {
     for (int i = 0; i < 3; ++i) {
       EXPECT_THAT(data[c][i], Pointwise(DoubleNear(1e-4 * complete[c][i][0]), complete[c][i]));
     }
+  }
+
+  FeatureRows rows;
+  CClassificationPrepResultArea ofNew;
+  ASSERT_EQ(model.PrepareData(&first, false, rows, &ofNew, nullptr, nullptr, nullptr), kOK);
+  ASSERT_EQ(ofNew.Get_PeakResults(0, peaksOfNew), kOK);
+  ASSERT_EQ(peaksOfNew.size(), 3u);
+  for (int i = 0; i < 3; ++i) {
+    const double height = peaks[i].Get_Intensity(2);
+    EXPECT_NEAR(peaksOfNew[i].Get_Intensity(2), height, 1e-4 * height);
   }
 
   // Calibrated as if no point were missing.
