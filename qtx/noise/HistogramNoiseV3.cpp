@@ -50,15 +50,15 @@ std::vector<char> FindPeaks(std::span<const double> y, double factor, std::size_
   return isPeak;
 }
 
-// Where a baseline runs through the noise, or has clipped it to 0, what lies above tells how high
-// the noise is. Marks the other points as well, unless they are few, which hardly matter, or nearly
-// all, as then it is peaks and single ions that rise from them. Those below 0 and those on it count
-// apart, as many points of a coarse digitizer lie on any baseline.
+// Where a baseline runs through the noise, or has clipped it to 0, many points lie on either side;
+// peaks and single ions alone are few. Then those above tell how high the noise is, and the others
+// are marked as well. Those below 0 and those on it count apart, as many points of a coarse
+// digitizer lie on any baseline.
 void MarkBelowBaseLine(std::span<const double> y, std::vector<char>& isLeftOut) {
   const std::ptrdiff_t below = std::ranges::count_if(y, [](double value) { return value < 0.0; });
   const std::ptrdiff_t clipped = std::ranges::count(y, 0.0);
   const std::ptrdiff_t above = std::ssize(y) - below - clipped;
-  if (4 * std::max(below, clipped) < std::ssize(y) || 10 * above < std::ssize(y)) return;
+  if (4 * std::min(above, std::max(below, clipped)) < std::ssize(y)) return;
   for (std::size_t i = 0; i < y.size(); ++i) isLeftOut[i] |= y[i] <= 0.0;
 }
 

@@ -8,8 +8,8 @@ namespace ZELM::QTX {
 
 // Estimates noise that has no peaks of its own. It removes the peaks from the spectrum, and takes
 // twice the median of what is left in each of several intervals of equal width. Where a baseline
-// runs through the noise, so that a quarter of the points or more lie below 0 or are clipped to it,
-// only those above count, if they are a tenth at least.
+// runs through the noise, so that at least a quarter of the points lie above 0 and another quarter
+// below it or clipped to it, only those above count.
 class CHistogramNoiseV3 {
  public:
   virtual ~CHistogramNoiseV3() = default;

@@ -106,6 +106,9 @@ TEST(HistogramNoiseV3, IsThatOfNormalNoiseCutOffAtZero) {
   // Single ions on zeros are no noise.
   for (double& value : y) value = value > 1.5 ? 1.0 : 0.0;
   EXPECT_EQ(NoiseOf(y, 20, 1.1, 10).average, 0);
+  // Nor are peaks, even where they are too narrow to be removed.
+  for (int i = 0; i < 20000; ++i) y[i] = std::max(25.0 - std::pow(i % 80 - 5, 2), 0.0);
+  EXPECT_EQ(NoiseOf(y, 20, 1.1, 10).average, 0);
 }
 
 TEST(HistogramNoiseV3, CountsThePointsOfACoarseDigitizerThatLieOnTheBaseLine) {
