@@ -75,7 +75,7 @@ class CChromPeakFinder {
   bool Has_NewEvent(bool& isStart, bool& isEnd, bool& isApex, double& time);
 
   // Strategy 3 estimates the noise anew for arrays; for vectors it keeps that of the detection,
-  // unless this had too few points.
+  // unless this had too few points that scatter.
   void Detect(const float* times, const float* intensities, unsigned int count,
               CQTXError::ERRORCODES& error);
   void Detect(const std::vector<double>* times, const std::vector<double>* intensities,

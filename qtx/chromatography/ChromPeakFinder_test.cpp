@@ -91,6 +91,12 @@ TEST_P(WorkingStrategy, AnswersLikeANewOneWhenUsedAgain) {
   used.SetParameter(parameter, error);
   fresh = Make(parameter);
   EXPECT_EQ(Detect(used), Detect(fresh));
+
+  const SimulatedTrace few(19, {ElutionProfile::OfHeight(9.3, 2, 1000)}, {100}, 5.0);
+  fresh = Make(parameter);
+  const std::string expected = Detect(fresh, few);
+  fresh.SetParameter(parameter, error);
+  EXPECT_EQ(Detect(fresh, few), expected);
 }
 
 TEST_P(WorkingStrategy, ReportsEventsWhileTheTraceGrows) {

@@ -104,11 +104,13 @@ void EventPeakFinder::Detect(const Values* x, const Values* y, Code& error) {
   DetectEvents(x, y, error);
   if (error != CQTXError::QTX_OK) return;
   const bool isKept = m_settings.rules.finalNoise == FinderRules::FinalNoise::kByTypeForArraysOnly;
-  error = BuildPeaks(isKept ? m_trace.LastSegment() + (m_noise.EndsWithGuess() ? 0 : 1) : 0);
+  const auto least = m_noise.LeastIfGuessed();
+  error = isKept ? BuildPeaks(m_trace.LastSegment() + (least ? 0 : 1), least.value_or(0.0))
+                 : BuildPeaks(0);
 }
 
-// So many segments keep the noise of the detection.
-CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t keepingNoise) {
+// So many segments keep the noise of the detection. That of the last one is at least `leastAtEnd`.
+CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t keepingNoise, double leastAtEnd) {
   if (m_trace.Size() == 0) return CQTXError::QTX_OK;
   m_closedEvents = m_detector.Found();
   m_detector.TerminateEvents(m_settings, m_trace, m_noise.SlopeThreshold(m_trace.LastSegment()),
@@ -119,6 +121,8 @@ CQTXError::ERRORCODES EventPeakFinder::BuildPeaks(std::size_t keepingNoise) {
     const int error = m_finalEstimator.Estimate(m_settings, m_trace, m_finalNoise);
     if (error != CQTXError::QTX_OK) return static_cast<Code>(error);
     std::copy_n(m_noise.OfSegments().begin(), keepingNoise, m_finalNoise.begin());
+    double& last = m_finalNoise[m_trace.LastSegment()];
+    last = std::max(last, leastAtEnd);
   }
   if (m_settings.rules.hasHull) {
     PeakBorders(m_settings, m_trace, m_noise, m_closedEvents, m_borderBuffers).Place();

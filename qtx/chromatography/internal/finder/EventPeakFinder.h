@@ -35,7 +35,7 @@ class EventPeakFinder : public CChromPeakFinderImp {
   Code TakePoints(std::span<const T> x, std::span<const T> y);
   void ProcessPoints(std::int64_t firstNew);
   PointRange SearchedPoints() const;
-  Code BuildPeaks(std::size_t keepingNoise);
+  Code BuildPeaks(std::size_t keepingNoise, double leastAtEnd = 0.0);
   const Events& CurrentEvents() const { return m_isBuilt ? m_result.m_events : m_detector.Found(); }
 
   FinderSettings m_settings;

@@ -451,6 +451,25 @@ TEST(EventPeakFinder, APeakAmongZerosIsNoNoiseAndNoiseBehindZerosIsNoPeak) {
   }
 }
 
+TEST(EventPeakFinder, LittleNoiseBehindManyZerosIsNoRowOfPeaks) {
+  Parameter parameter;
+  parameter.Set_SmoothingWidth(8);
+  unsigned int found = 0;
+  for (unsigned int seed = 1; seed <= 20; ++seed) {
+    SimulatedTrace late(250, {}, {}, 10.0, seed);
+    for (int i = 0; i < 250; ++i) {
+      late.intensities[i] = i < 150 ? 0.0 : std::max(late.intensities[i], 0.0);
+    }
+    found += Find(3, parameter, late).GetCount();
+  }
+  EXPECT_LE(found, 5u);
+
+  SimulatedTrace lone(200, {ElutionProfile::OfHeight(100, 2, 100)}, {}, 0.0);
+  for (double& y : lone.intensities) y = std::round(y);
+  const Peak peak = Find(3, Parameter(), lone).GetResult().at(0);
+  EXPECT_EQ(peak.Get_SNRatio(), peak.Get_Intensity() / 2.0);  // the noise is one count
+}
+
 TEST(EventPeakFinder, AMillionCountsAmongZerosAreOnePeakAtTheNarrowestSmoothing) {
   Parameter parameter;
   parameter.Set_SmoothingWidth(1);

@@ -146,6 +146,7 @@ void RunningNoise::Configure(const FinderSettings& settings, Chromatogram& trace
 
 void RunningNoise::Restart(const FinderSettings& settings) {
   std::ranges::fill(m_noise, 2.0 * settings.slopeThreshold.value_or(0.0));
+  m_leastIfGuessed.reset();
   RestartEstimates();
 }
 
@@ -153,7 +154,6 @@ void RunningNoise::RestartEstimates() {
   int error;
   m_sliding.Reset(error);
   m_differences.Restart();
-  m_endsWithGuess = false;
   m_lastFinal = 0;
   m_guessedFrom = {-1, -1};
 }
@@ -171,7 +171,8 @@ bool RunningNoise::Update(const FinderSettings& settings, Chromatogram& trace,
     if (segment == open) range.last = std::max(trace.LastFinal(), range.first);
     double& noise = m_noise[segment];
     const bool isShort = segment == open && range.Count() < kEnoughPoints && !settings.noise;
-    m_endsWithGuess = isShort && !(settings.minimalNoise > 0.0);
+    m_leastIfGuessed.reset();
+    if (isShort && !(settings.minimalNoise > 0.0)) m_leastIfGuessed = 0.0;
     noise = isShort ? 0.0 : Estimate(settings, trace, range);
     if (!(noise > 0.0)) {
       noise = settings.minimalNoise > 0.0 ? *settings.minimalNoise : Guess(trace, range);
@@ -219,7 +220,8 @@ double RunningNoise::Estimate(const FinderSettings& settings, Chromatogram& trac
   const std::int64_t width = trace.WindowLength() / 2;
   const std::int64_t count = m_differences.Count();
   if (2 * count < range.Count() && count < kWidthsOfPeak * width) {
-    noise = std::min(noise, Guess(trace, range));
+    const double guess = Guess(trace, range);
+    if (guess < noise) m_leastIfGuessed = noise = guess;
   }
   return settings.AtLeastMinimal(noise);
 }

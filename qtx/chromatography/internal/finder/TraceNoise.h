@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "qtx/chromatography/internal/finder/Chromatogram.h"
@@ -46,8 +47,10 @@ class RunningNoise {
   bool Update(const FinderSettings& settings, Chromatogram& trace, std::int64_t firstNew);
 
   const std::vector<double>& OfSegments() const { return m_noise; }
-  // Whether the last segment has too few points for an estimate, and no minimal noise in its place.
-  bool EndsWithGuess() const { return m_endsWithGuess; }
+  // Where the noise of the last segment is a guess that a final estimate shall replace, the least
+  // that the estimate may be: 0 where the points are too few, and the guess where most have no
+  // residual, as a peak that is alone there leaves nothing to estimate.
+  std::optional<double> LeastIfGuessed() const { return m_leastIfGuessed; }
   double SlopeThreshold(std::size_t segment) const { return m_slopeThreshold * m_noise[segment]; }
 
  private:
@@ -57,7 +60,7 @@ class RunningNoise {
   double Guess(const Chromatogram& trace, PointRange range);
 
   std::vector<double> m_noise;
-  bool m_endsWithGuess = false;
+  std::optional<double> m_leastIfGuessed;
   double m_slopeThreshold = 0.5;  // as a part of the noise
   std::int64_t m_lastFinal = 0;   // at the update before
   CSldBaseLineImp m_sliding;
