@@ -224,6 +224,15 @@ TEST(CompoundDetection, ARippleOfItsHeavierIsotopesRepeatsNoIon) {
   }
 }
 
+// The finder leaves the trace of their first isotope in one piece.
+TEST(CompoundDetection, IsomersWithAValleyBetweenThemAreTwo) {
+  SimulatedRun run = SmallRun();
+  run.peptides = {{1000.5, 20.0, 1e5, {2}}, {1000.5, 31.0, 4e4, {2}}};
+  CCompoundDetectionParameter settings = Settings();
+  settings.Set_ChromPeakFinderParameter(CChromPeakFinder::CHROM_FINDER_V1, {});
+  EXPECT_EQ(Detect(settings, nullptr, run.Lines()).size(), run.peptides.size());
+}
+
 // Two isomers elute three minutes apart.
 TEST(CompoundDetection, TheUnitOfTimeDoesNotMatter) {
   SimulatedRun run = SmallRun();

@@ -134,8 +134,8 @@ int CompoundDetector::FindCompounds(const Run& lines, const Background& backgrou
   steps.NextStep(kIsotopeShare, 1.0);
   error = GroupIsotopes(noise, times, traces, compounds, operation);
   if (error != CQTXError::QTX_OK) return error;
+  ResolveChargeConflicts(compounds, traces, times);
   traces.clear();
-  ResolveChargeConflicts(compounds);
 
   steps.NextStep(kChargeShare, 1.0);
   error = MergeChargeStates(compounds, operation);

@@ -72,8 +72,11 @@ class CompoundDetector : public CCompoundDetectionInternalImp {
   // Appends a compound for every chain of isotopes at every charge, and for every peak left over.
   int GroupIsotopes(double noise, const Times& times, TraceMap& traces, Compounds& compounds,
                     const LongOperation& operation);
-  // Of compounds that explain the same traces by different charges, one stays.
-  void ResolveChargeConflicts(Compounds& compounds) const;
+  // Of compounds that explain the same traces by different charges, one stays, and of those that
+  // begin with the same peak of a trace. The traces, numbered from 1 on in their order, tell the
+  // latter from isomers with a valley between them; without traces there are no such isomers.
+  void ResolveChargeConflicts(Compounds& compounds, const TraceMap& traces = {},
+                              const Times& times = {}) const;
   int MergeChargeStates(Compounds& compounds, const LongOperation& operation) const;
   static int RemoveSingletons(Compounds& compounds, const LongOperation& operation);
 

@@ -87,17 +87,44 @@ void Decide(const Conflict& conflict) {
   }
 }
 
-// Whether a larger pattern of its charge begins with the same trace, in a peak around its own.
-bool IsRepeated(const Pattern& pattern, const std::vector<Use>& uses) {
+// Whether the chromatogram resolves two isomers although the finder has cut only the traces of
+// their heavier isotopes. The one that they share falls between the apex of one isomer and its
+// highest point in the peak of the other, below 0.6 of the lower of these two heights. At 0.7 the
+// scatter within a peak would do, and at 0.5 more isomers would be missed.
+bool HasValley(const MassTrace& trace, const std::vector<double>& times, double apex,
+               TimeWindow peak) {
+  const std::vector<double>& heights = trace.Get_Intensities();
+  const auto pointAt = [&](double time) {  // or the next one
+    const std::vector<unsigned int>& spectra = trace.Get_SpectrumIndices();
+    const auto timeOf = [&](unsigned int spectrum) { return times[spectrum]; };
+    return heights.begin() +
+           (std::ranges::lower_bound(spectra, time, {}, timeOf) - spectra.begin());
+  };
+  const auto here = pointAt(apex);
+  const auto there = std::max_element(pointAt(peak.start), pointAt(peak.end));
+  const auto [left, right] = std::minmax(here, there);
+  return right != heights.end() && *std::min_element(left, right) < 0.6 * std::min(*left, *right);
+}
+
+// Whether a larger pattern of its charge begins with the same trace, in a peak around its own and
+// without a valley between them. The traces stand in the order of their numbers.
+bool IsRepeated(const Pattern& pattern, const std::vector<Use>& uses,
+                const std::vector<const MassTrace*>& traces, const std::vector<double>& times) {
   const CCompoundIsotope& first = pattern.State().Get_CompoundIsotopes().front();
+  const tagChromPeakFinderResult& peak = first.Get_ChromPeakFinderResult();
   const auto isPartOf = [&](const Use& use) {
     const Pattern& other = *use.pattern;
     if (other.charge != pattern.charge || other.IsEmptied()) return false;
     const CCompoundIsotope& whole = other.State().Get_CompoundIsotopes().front();
-    return whole.Get_ClusterID() == use.trace &&
-           other.State().Get_Area() > pattern.State().Get_Area() &&
-           TimeWindow::OfPeak(whole.Get_ChromPeakFinderResult())
-               .Contains(first.Get_ChromPeakFinderResult().Get_RetTime());
+    if (whole.Get_ClusterID() != use.trace ||
+        !(other.State().Get_Area() > pattern.State().Get_Area()) ||
+        !TimeWindow::OfPeak(whole.Get_ChromPeakFinderResult()).Contains(peak.Get_RetTime())) {
+      return false;
+    }
+    const double apex =
+        other.State().Get_MaxCompoundIsotopes().Get_ChromPeakFinderResult().Get_RetTime();
+    return traces.empty() ||
+           !HasValley(*traces[use.trace - 1], times, apex, TimeWindow::OfPeak(peak));
   };
   return std::ranges::any_of(std::ranges::equal_range(uses, first.Get_ClusterID(), {}, &Use::trace),
                              isPartOf);
@@ -105,7 +132,8 @@ bool IsRepeated(const Pattern& pattern, const std::vector<Use>& uses) {
 
 }  // namespace
 
-void CompoundDetector::ResolveChargeConflicts(Compounds& compounds) const {
+void CompoundDetector::ResolveChargeConflicts(Compounds& compounds, const TraceMap& traces,
+                                              const Times& times) const {
   std::vector<Pattern> patterns;
   unsigned int mostIsotopes = 0;
   for (CCompound& compound : compounds) {
@@ -136,9 +164,11 @@ void CompoundDetector::ResolveChargeConflicts(Compounds& compounds) const {
   for (const Pattern& pattern : patterns) {
     if (pattern.charge > 1 && pattern.isotopes < 3) pattern.Empty();
   }
+  std::vector<const MassTrace*> numbered;
+  for (const auto& [mass, trace] : traces) numbered.push_back(trace.get());
   // A ripple of a heavier isotope leads to the first one again.
   for (const Pattern& pattern : patterns) {
-    if (!pattern.IsEmptied() && IsRepeated(pattern, uses)) pattern.Empty();
+    if (!pattern.IsEmptied() && IsRepeated(pattern, uses, numbered, times)) pattern.Empty();
   }
   CompoundEditor::RemoveEmpty(compounds);
 }
