@@ -105,14 +105,14 @@ TEST(KIRN2, ASugarAndAHydrocarbonAreOnePatternEach) {
 TEST(KIRN2, ABrominatedIonKeepsItsHighestPeak) {
   CKirn2Parameter settings = SettingsFor(SevenTesla());
   settings.Set_StartMass(200.0);
-  for (const std::string formula : {"C7H2Br2NO", "C8H8BrCl2O3PS"}) {
+  for (const std::string formula : {"C7H2Br2NO", "C8H8BrCl2O3PS", "C10H10Br4Cl2N2O2"}) {
     ElectrosprayPeaks peaks;
     peaks.AddIon(PatternOf(formula, 0), 1, 10000.0);
     for (tagPeakFinderResult& peak : peaks.list->GetResultRef())
       peak.Set_Width(3e-5 * peak.m_dMass);
     std::vector<double> heights;
     Deisotope(peaks.list, settings).Get_Intensities(heights);
-    EXPECT_NEAR(std::ranges::max(heights), 10000.0, 500.0) << formula;
+    EXPECT_NEAR(std::ranges::max(heights), 10000.0, 300.0) << formula;
   }
 }
 
@@ -213,6 +213,20 @@ TEST(KIRN2, WeakPeaksHalfWayBetweenIsotopesDoNotDoubleTheCharge) {
     ASSERT_GE(result.Size(), 1u);
     EXPECT_EQ(result.GetResultRef()[0].Charge, charge);
     EXPECT_NEAR(result.Get_XValue(0), 500.0 + kSimulatedProtonMass, 0.002);
+  }
+}
+
+// Two chlorines raise every second isotope, so that a pattern of half the charge fits, too.
+TEST(KIRN2, ChlorineDoesNotHalveTheChargeInTimeOfFlightData) {
+  const CCalibrator tof(CTOFCalibrationConstants(10.0, 1e-4, 0.0, 1e12, 0.0));
+  for (const std::string formula : {"C22H30Cl2N10", "C26H29Cl2N5O3", "C26H28Cl2N4O4"}) {
+    ElectrosprayPeaks peaks;
+    peaks.AddIon(PatternOf(formula, 0), 2, 1000.0);
+    const CKirnResult result = Deisotope(peaks.list, SettingsFor(tof));
+    EXPECT_GE(result.Size(), 1u) << formula;
+    for (const tagKirnFinderResult& ion : result.GetResultRef()) {
+      EXPECT_EQ(ion.Charge, 2) << formula << ' ' << ion.m_dMass;
+    }
   }
 }
 

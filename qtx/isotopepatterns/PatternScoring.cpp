@@ -359,12 +359,11 @@ PatternMatch internal::MatchPattern(const ScoredPeaks& peaks, Values patternMZ,
   MovingPattern pattern(patternMZ, patternIntensity);
   for (std::size_t peak = low; peak <= high; ++peak) {
     const double shift = mz[peak] - mz[anchor];
+    if (peaks.movesByIsotopes && std::abs(std::remainder(shift, spacing)) >= peaks.tolerance)
+      continue;
     const Placement placement = pattern.MovedBy(shift);
-    if (peaks.movesByIsotopes) {
-      const double largest = patternMZ[placement.highest[0]];
-      const std::int64_t k = NearestPeak(placement.mz, 0, largest, peaks.tolerance);
-      if (k < 0 || patternIntensity[k] == 0.0) continue;
-    }
+    if (peaks.keepsAnchor && NearestPeak(placement.mz, 0, mz[anchor], peaks.tolerance) < 0)
+      continue;
     PatternMatch match = MatchPlacement(peaks, placement);
     if (!(match.fom > best.fom)) continue;
     best = std::move(match);

@@ -3,11 +3,12 @@
 // 1. The charge map of the segment and the chains of its peaks tell which charges are possible.
 // 2. If the best of them leads clearly, the model pattern of this charge is laid on the most
 //    intense peak of its chain. That may be a neighbour of the largest isotope, so the pattern
-//    moves by whole isotopes to where it fits best.
+//    moves by whole isotopes to where it fits best, but keeps one of them on that peak.
 // 3. Weak peaks half way between isotopes, from ringing or a dimer, double the charge. If the
 //    pattern of half of it fits far better, that charge is possible, too, and none is clear.
 // 4. If the pattern fits badly or is too weak, or if no charge is clear, all possible charges are
-//    tried with the seed as the largest peak, and the best match wins.
+//    tried with the seed as the largest peak, and the best match wins. It may begin above the
+//    seed: in patterns with chlorine the isotopes from the third on often fit best.
 // 5. The match gives the monoisotopic m/z, also of heavy ions, which have no peak there. It is a
 //    result if it is reliable, and neither known nor the remainder of a pattern that was
 //    subtracted.
@@ -96,7 +97,7 @@ class Engine::SegmentSearch {
     m_record.m_nChargeAlgorithm = CInternalResults::BY_CHARGE_MAP;
     bool isUseful = false;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      ModelMatch match = Match(*model, clear.charge, mz, clear.peak);
+      ModelMatch match = Match(*model, clear.charge, mz, clear.peak, true);
       if (!(match.fom > m_record.m_dFOM)) continue;
       isUseful = isUseful || (match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match));
       m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
@@ -107,7 +108,7 @@ class Engine::SegmentSearch {
     constexpr double kFarBetter = 3.0;
     const unsigned int half = clear.charge / 2;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      const ModelMatch match = Match(*model, half, mz, clear.peak);
+      const ModelMatch match = Match(*model, half, mz, clear.peak, true);
       const bool isOnPeak = std::abs(match.shift) < m_tolerance;
       if (!isOnPeak || !(match.fom > kFarBetter * m_record.m_dFOM)) continue;
       m_ranking.Add({.charge = half, .score = 0.0, .peak = clear.peak, .chainRMS = 0.0});
@@ -122,7 +123,7 @@ class Engine::SegmentSearch {
       double best = 0.0;
       for (const ConfirmedCharge& candidate : m_ranking.Charges()) {
         ModelMatch match =
-            Match(*model, candidate.charge, m_peaks.mz[m_segment.seed], candidate.peak);
+            Match(*model, candidate.charge, m_peaks.mz[m_segment.seed], candidate.peak, false);
         if (!(match.fom > best)) continue;
         best = match.fom;
         if (!IsHighEnough(match)) continue;
@@ -170,7 +171,8 @@ class Engine::SegmentSearch {
   }
 
   // The figure of merit is 0 when nothing fits.
-  ModelMatch Match(IIsotopePattern& model, unsigned int charge, double mz, unsigned int anchor) {
+  ModelMatch Match(IIsotopePattern& model, unsigned int charge, double mz, unsigned int anchor,
+                   bool keepsAnchor) {
     CIsotopePatternAttributes theory;
     m_hadPattern = CalculatePattern(model, mz, charge, theory, m_scored);
     if (!m_hadPattern) return {};
@@ -187,7 +189,8 @@ class Engine::SegmentSearch {
                       .end = m_segment.last,
                       .tolerance = m_tolerance,
                       .noise = m_peaks.intensity[seed] / m_peaks.snRatio[seed],
-                      .movesByIsotopes = true},
+                      .movesByIsotopes = true,
+                      .keepsAnchor = keepsAnchor},
                      m_scored.Get_Masses(), m_scored.Get_Intensities(), anchor,
                      m_settings.m_dPatternSpacingsBelow, m_settings.m_dPatternSpacingsAbove),
         std::move(theory)};

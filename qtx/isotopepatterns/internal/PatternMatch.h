@@ -17,7 +17,8 @@ struct ScoredPeaks {
   unsigned int first, end;  // where searches start, and where interference no longer counts
   double tolerance;         // in m/z
   double noise;
-  bool movesByIsotopes = false;  // so that one of them lies where the largest was
+  bool movesByIsotopes = false;  // otherwise onto any peak
+  bool keepsAnchor = false;      // moves only as far as an isotope still lies there
 };
 
 // How well a pattern fits, and where. CPatternScoring explains the numbers; all are 0, and no peaks
