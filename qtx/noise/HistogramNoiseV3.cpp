@@ -50,10 +50,10 @@ std::vector<char> FindPeaks(std::span<const double> y, double factor, std::size_
   return isPeak;
 }
 
-// Where a baseline runs through the noise, or has clipped it to 0, many points lie on either side;
-// peaks and single ions alone are few. Then those above tell how high the noise is, and the others
-// are marked as well. Those below 0 and those on it count apart, as many points of a coarse
-// digitizer lie on any baseline.
+// Where a baseline runs through the noise, or has clipped it to 0, many points lie on either side
+// of it, and those above tell how high the noise is. Marks the others as well then. Where only few
+// lie above, they are peaks and single ions. Points below 0 and those on it count apart, as many
+// points of a coarse digitizer lie on any baseline.
 void MarkBelowBaseLine(std::span<const double> y, std::vector<char>& isLeftOut) {
   const std::ptrdiff_t below = std::ranges::count_if(y, [](double value) { return value < 0.0; });
   const std::ptrdiff_t clipped = std::ranges::count(y, 0.0);
