@@ -164,9 +164,9 @@ void CompoundDetector::ResolveChargeConflicts(Compounds& compounds, const TraceM
   for (const Pattern& pattern : patterns) {
     if (pattern.charge > 1 && pattern.isotopes < 3) pattern.Empty();
   }
+  // A ripple of a heavier isotope leads to the first one again.
   std::vector<const MassTrace*> numbered;
   for (const auto& [mass, trace] : traces) numbered.push_back(trace.get());
-  // A ripple of a heavier isotope leads to the first one again.
   for (const Pattern& pattern : patterns) {
     if (!pattern.IsEmptied() && IsRepeated(pattern, uses, numbered, times)) pattern.Empty();
   }

@@ -97,7 +97,7 @@ class Engine::SegmentSearch {
     m_record.m_nChargeAlgorithm = CInternalResults::BY_CHARGE_MAP;
     bool isUseful = false;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      ModelMatch match = Match(*model, clear.charge, mz, clear.peak, true);
+      ModelMatch match = Match(*model, clear.charge, mz, clear.peak, /*keepsAnchor=*/true);
       if (!(match.fom > m_record.m_dFOM)) continue;
       isUseful = isUseful || (match.fom > m_settings.m_dMinFOMPeaks && IsHighEnough(match));
       m_record.m_dRelativeNPeaks = match.ratio != 0.0 ? match.scale / match.ratio : 0.0;
@@ -108,7 +108,7 @@ class Engine::SegmentSearch {
     constexpr double kFarBetter = 3.0;
     const unsigned int half = clear.charge / 2;
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
-      const ModelMatch match = Match(*model, half, mz, clear.peak, true);
+      const ModelMatch match = Match(*model, half, mz, clear.peak, /*keepsAnchor=*/true);
       const bool isOnPeak = std::abs(match.shift) < m_tolerance;
       if (!isOnPeak || !(match.fom > kFarBetter * m_record.m_dFOM)) continue;
       m_ranking.Add({.charge = half, .score = 0.0, .peak = clear.peak, .chainRMS = 0.0});
@@ -122,8 +122,8 @@ class Engine::SegmentSearch {
     for (const auto& model : *m_engine.m_spIsotopePatterns) {
       double best = 0.0;
       for (const ConfirmedCharge& candidate : m_ranking.Charges()) {
-        ModelMatch match =
-            Match(*model, candidate.charge, m_peaks.mz[m_segment.seed], candidate.peak, false);
+        ModelMatch match = Match(*model, candidate.charge, m_peaks.mz[m_segment.seed],
+                                 candidate.peak, /*keepsAnchor=*/false);
         if (!(match.fom > best)) continue;
         best = match.fom;
         if (!IsHighEnough(match)) continue;

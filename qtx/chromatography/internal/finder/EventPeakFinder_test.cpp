@@ -463,11 +463,13 @@ TEST(EventPeakFinder, LittleNoiseBehindManyZerosIsNoRowOfPeaks) {
     found += Find(3, parameter, late).GetCount();
   }
   EXPECT_LE(found, 5u);
+}
 
+TEST(EventPeakFinder, TheNoiseAroundAPeakThatIsAloneAmongZerosIsOneCount) {
   SimulatedTrace lone(200, {ElutionProfile::OfHeight(100, 2, 100)}, {}, 0.0);
   for (double& y : lone.intensities) y = std::round(y);
   const Peak peak = Find(3, Parameter(), lone).GetResult().at(0);
-  EXPECT_EQ(peak.Get_SNRatio(), peak.Get_Intensity() / 2.0);  // the noise is one count
+  EXPECT_EQ(peak.Get_SNRatio(), peak.Get_Intensity() / 2.0);
 }
 
 TEST(EventPeakFinder, AMillionCountsAmongZerosAreOnePeakAtTheNarrowestSmoothing) {
